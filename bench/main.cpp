@@ -1,0 +1,102 @@
+// vmkm_bench [-q] [FILTER] [Google Benchmark's options]: measures the pairs whose names match, -q quickly,
+// and closes with the ratios ours / peer, worst first.
+#include <omp.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <limits>
+
+#include "pair.h"
+
+namespace bench::detail {
+
+void useThreads(int threads) {
+    static const int all = omp_get_max_threads();
+    omp_set_num_threads(threads ? threads : all);
+}
+
+namespace {
+double seconds(const std::function<void()>& work, int calls) {
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < calls; ++i) {
+        work();
+        benchmark::ClobberMemory();
+    }
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+}  // namespace
+
+// Ours and the peer take turns, some 20 microseconds each; the best turn of each counts. What else runs on the machine
+// then hits both alike, and neither for long enough to show.
+void measure(benchmark::State& state, const Work& work) {
+    const double once = std::min(seconds(work.ours, 1), seconds(work.peer, 1));
+    const int calls = 1 + static_cast<int>(20e-6 / once);
+    double ours = std::numeric_limits<double>::infinity(), peer = ours;
+    for (auto _ : state) {
+        ours = std::min(ours, seconds(work.ours, calls));
+        peer = std::min(peer, seconds(work.peer, calls));
+    }
+    const double nanoseconds = 1e9 / calls / static_cast<double>(work.objects);
+    state.counters["ours"] = ours * nanoseconds;
+    state.counters["peer"] = peer * nanoseconds;
+}
+
+}  // namespace bench::detail
+
+namespace {
+
+class Ratios : public benchmark::BenchmarkReporter {
+public:
+    bool ReportContext(const Context&) override { return true; }
+
+    void ReportRuns(const std::vector<Run>& runs) override {
+        for (const Run& run : runs) {
+            if (run.error_occurred) {
+                std::printf("%s: %s\n", run.benchmark_name().c_str(), run.error_message.c_str());
+                failed = true;
+            } else {
+                rows.push_back({run.benchmark_name(), run.report_label, run.counters.at("ours"), run.counters.at("peer")});
+            }
+        }
+    }
+
+    void Finalize() override {
+        std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.ratio() > b.ratio(); });
+        std::printf("\nnanoseconds per object, worst ratio first\n\n%7s %12s %12s  %-10s  %s\n", "ratio", "ours", "peer", "peer", "case");
+        for (const Row& r : rows)
+            std::printf("%7.2f %12.2f %12.2f  %-10s  %s\n", r.ratio(), r.ours, r.peer, r.peerName.c_str(), r.name.c_str());
+    }
+
+    bool failed = false;
+
+private:
+    struct Row {
+        std::string name, peerName;
+        double ours, peer;
+        double ratio() const { return ours / peer; }
+    };
+    std::vector<Row> rows;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    bench::detail::useThreads(0);  // remembers how many there are
+    std::vector<std::string> options{argv[0], "--benchmark_min_time=0.05"};
+    for (int i = 1; i < argc; ++i) {
+        const std::string option = argv[i];
+        if (option == "-q") options.push_back("--benchmark_min_time=0.005");
+        else options.push_back(option[0] == '-' ? option : "--benchmark_filter=" + option);
+    }
+    std::vector<char*> pointers;
+    for (std::string& option : options) pointers.push_back(option.data());
+    pointers.push_back(nullptr);
+    int count = static_cast<int>(options.size());
+    benchmark::Initialize(&count, pointers.data());
+    if (benchmark::ReportUnrecognizedArguments(count, pointers.data())) return 2;
+
+    Ratios ratios;
+    benchmark::RunSpecifiedBenchmarks(&ratios);
+    return ratios.failed;
+}

@@ -1,0 +1,95 @@
+// Measures the library side by side with a peer that does the same work on the same data.
+//
+// A case holds the data of `count` objects and does the work in two ways. When it has a `dst`, both must give the same there.
+//
+//     template <class T, int N> struct Transpose {
+//         Array<T, N, N> src, dst;
+//         explicit Transpose(int count) : src(random<T, N, N>(count)), dst(count) {}
+//         vmkmStatusCode ours() { return call<T>(vmkmTranspose_ma_32f, vmkmTranspose_ma_64f, array(src), N, N, array(dst), src.size()); }
+//         void peer() { for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].transpose(); }
+//     };
+//     const bool registered = againstEigen<Transpose>("Transpose_ma");
+#pragma once
+#include <benchmark/benchmark.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "arrays.h"
+
+namespace bench {
+
+namespace detail {
+
+struct Work {
+    std::function<void()> ours, peer;
+    int64_t objects;
+};
+void measure(benchmark::State& state, const Work& work);
+void useThreads(int threads);  // 0: all
+
+template <class T> auto flat(const std::vector<T>& numbers) {
+    return Eigen::Map<const Eigen::Array<T, Eigen::Dynamic, 1>>(numbers.data(), numbers.size());
+}
+template <class T, int... shape> auto flat(const std::vector<Eigen::Matrix<T, shape...>>& objects) {
+    return Eigen::Map<const Eigen::Array<T, Eigen::Dynamic, 1>>(objects.data()->data(), objects.size() * objects.data()->size());
+}
+
+// Why measuring `work` would say nothing, or null.
+template <class Case> const char* fault(Case& work) {
+    if (work.ours() != vmkmOk) return "our call fails";
+    if constexpr (requires { work.dst; }) {
+        const auto ours = work.dst;
+        work.dst = decltype(work.dst)(ours.size());
+        work.peer();
+        if (!flat(ours).isApprox(flat(work.dst), 1e-3f)) return "the results differ";
+    }
+    return nullptr;
+}
+
+template <class Case> void run(benchmark::State& state, int count, const std::string& peer) {
+    useThreads(1);
+    Case work(count);
+    if (const char* why = fault(work)) return state.SkipWithError(why);
+    state.SetLabel(peer);
+    measure(state, {[&] { work.ours(); }, [&] { work.peer(); }, count});
+}
+
+}  // namespace detail
+
+// `count` objects on one thread, against a peer of that name.
+template <class Case> bool against(const std::string& peer, const std::string& name, int count) {
+    benchmark::RegisterBenchmark(name.c_str(), detail::run<Case>, count, peer);
+    return true;
+}
+
+// Orders 3 to 6, both types, 1,000 objects, one thread.
+template <template <class T, int N> class Case> bool againstEigen(const std::string& name) {
+    const auto type = [&]<class T>(T, const std::string& suffix) {
+        return against<Case<T, 3>>("Eigen", name + suffix + "/3", 1000) && against<Case<T, 4>>("Eigen", name + suffix + "/4", 1000) &&
+               against<Case<T, 5>>("Eigen", name + suffix + "/5", 1000) && against<Case<T, 6>>("Eigen", name + suffix + "/6", 1000);
+    };
+    return type(0.0f, "_32f") && type(0.0, "_64f");
+}
+
+// Our call on all threads against our call on one, for arrays from small to large. No ratio should exceed 1.
+template <class Case> bool againstOneThread(const std::string& name) {
+    for (int count : {100, 1000, 3000, 10000, 30000, 100000, 1000000}) {
+        const auto run = [count](benchmark::State& state) {
+            Case work(count);
+            const auto on = [&work](int threads) {
+                return [&work, threads] {
+                    detail::useThreads(threads);
+                    work.ours();
+                };
+            };
+            state.SetLabel("one thread");
+            detail::measure(state, {on(0), on(1), count});
+        };
+        benchmark::RegisterBenchmark((name + "/threads/" + std::to_string(count)).c_str(), run);
+    }
+    return true;
+}
+
+}  // namespace bench

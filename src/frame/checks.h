@@ -1,0 +1,71 @@
+#pragma once
+#include "frame/operands.h"
+#include "vmkm.h"
+
+// The argument checks. Their order decides which status a call with several bad arguments returns; it differs between
+// families and even between twins, so it is written where a family is exported: Checks<nulls, sizes, strides>.
+namespace vmkm {
+
+enum class Check { nulls, sizes, counts, shapes, offsets, strides, innerStrides, objStrides, objStridesOfMany };
+
+struct Sizes {
+    bool positive;
+    int32_t count = 1;
+    bool fit = true;  // the operands' shapes, to each other
+
+    Sizes(bool allPositive, int32_t objects, bool shapesFit = true) : positive(allPositive), count(objects), fit(shapesFit) {}
+    template <class Many> Sizes(Shape shape, Many many) : Sizes(shape.positive(), many.objects) {}
+};
+
+namespace checks {
+
+template <class Operand> constexpr std::ptrdiff_t elementSize = sizeof(*Operand::base);
+template <class Operand>
+    requires requires { Operand::table; }
+constexpr std::ptrdiff_t elementSize<Operand> = sizeof(**Operand::table);
+
+template <class Operand> bool isNull(const Operand& o) {
+    if constexpr (requires { o.table; }) return !o.table;
+    else if constexpr (requires { o.base; }) return !o.base;
+    else return false;
+}
+template <class Operand> bool badOffset(const Operand& o) {
+    if constexpr (requires { o.offset; }) return o.offset < 0 || o.offset % elementSize<Operand>;
+    else return false;
+}
+template <class Operand> bool badObjStride(const Operand& o) {
+    if constexpr (requires { o.objStride; }) return o.objStride < 1 || o.objStride % elementSize<Operand>;
+    else return false;
+}
+template <class Operand> bool badInnerStride(const Operand& o) {
+    bool bad = false;
+    if constexpr (requires { o.rowStride; }) bad = o.rowStride < 1 || o.rowStride % elementSize<Operand>;
+    if constexpr (requires { o.elemStride; }) bad = bad || o.elemStride < 1 || o.elemStride % elementSize<Operand>;
+    return bad;
+}
+
+template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]] Sizes given, const Operands&... o) {
+    using enum Check;
+    if constexpr (check == nulls) return (isNull(o) || ...) ? vmkmErrNullPointer : vmkmOk;
+    if constexpr (check == sizes) return given.positive ? vmkmOk : vmkmErrSizeNotPositive;
+    if constexpr (check == counts) return given.count > 0 ? vmkmOk : vmkmErrCountNotPositive;
+    if constexpr (check == shapes) return given.fit ? vmkmOk : vmkmErrShapeMismatch;
+    if constexpr (check == offsets) return (badOffset(o) || ...) ? vmkmErrBadOffset : vmkmOk;
+    if constexpr (check == strides) return (badObjStride(o) || ...) || (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == innerStrides) return (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == objStrides) return (badObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == objStridesOfMany) return given.count > 1 && (badObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+}
+
+}  // namespace checks
+
+// An order of checks as a value; `failure` gives the status of the first that fails, or vmkmOk.
+template <Check... order> struct Checks {
+    template <class... Operands> static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
+        vmkmStatusCode status = vmkmOk;
+        (void)((status = checks::failure<order>(given, operands...)) || ...);
+        return status;
+    }
+};
+
+}  // namespace vmkm

@@ -1,0 +1,62 @@
+#pragma once
+#include <array>
+#include <cstddef>
+#include <tuple>
+#include <utility>
+
+#include "vmkm.h"
+
+namespace vmkm {
+
+// How many of the flat C arguments a parameter of an implementation gathers.
+template <class Param> constexpr std::size_t arity = 1;
+template <class Param>
+    requires requires { Param::arity; }
+constexpr std::size_t arity<Param> = Param::arity;
+
+// The function behind an exported name: takes the flat C argument list and calls `implementation`,
+// whose parameters (operands, sizes, scalars) each gather the arguments that belong to them.
+template <auto implementation, class Prototype> struct Entry;
+
+template <class Result, class... Params, Result (*implementation)(Params...), class... Args>
+struct Entry<implementation, Result(Args...)> {
+    static Result call(Args... args) { return gather(std::tuple{args...}, std::index_sequence_for<Params...>{}); }
+
+private:
+    static constexpr auto firstArgument = [] {
+        std::array<std::size_t, sizeof...(Params) + 1> first{};
+        std::size_t p = 0;
+        ((first[p + 1] = first[p] + arity<Params>, ++p), ...);
+        return first;
+    }();
+    static_assert(firstArgument.back() == sizeof...(Args), "the implementation takes another argument list");
+
+    template <std::size_t... P> static Result gather(const std::tuple<Args...>& args, std::index_sequence<P...>) {
+        return implementation(build<Params, firstArgument[P]>(args, std::make_index_sequence<arity<Params>>{})...);
+    }
+    template <class Param, std::size_t first, std::size_t... I>
+    static Param build([[maybe_unused]] const std::tuple<Args...>& args, std::index_sequence<I...>) {
+        return Param{std::get<first + I>(args)...};
+    }
+};
+
+}  // namespace vmkm
+
+// Exports `name`, declared in vmkm.h: a jump through its slot of the entry table to its implementation.
+#define VMKM_EXPORT(name, ...)                                                                                           \
+    extern "C" __attribute__((visibility("hidden"))) decltype(&name) const name##_arraddr;                               \
+    __attribute__((used)) decltype(&name) const name##_arraddr = &vmkm::Entry<__VA_ARGS__, decltype(name)>::call;        \
+    asm(".pushsection .text\n.globl " #name "\n.type " #name ", @function\n" #name ":\n\tjmp *" #name "_arraddr(%rip)\n" \
+        ".size " #name ", . - " #name "\n.popsection");
+
+// Exports a family, whose `implementation<T, Description>` is the function for an element type and a description:
+// of single objects (two types, two descriptions), or of arrays (two types, three descriptions).
+#define VMKM_EXPORT_SINGLES(name, ...)                                            \
+    VMKM_EXPORT(name##_32f, __VA_ARGS__::implementation<float, vmkm::Standard>)   \
+    VMKM_EXPORT(name##_64f, __VA_ARGS__::implementation<double, vmkm::Standard>)  \
+    VMKM_EXPORT(name##_32f_P, __VA_ARGS__::implementation<float, vmkm::PerElement>) \
+    VMKM_EXPORT(name##_64f_P, __VA_ARGS__::implementation<double, vmkm::PerElement>)
+#define VMKM_EXPORT_ARRAYS(name, ...)                                              \
+    VMKM_EXPORT_SINGLES(name, __VA_ARGS__)                                         \
+    VMKM_EXPORT(name##_32f_L, __VA_ARGS__::implementation<float, vmkm::PerObject>) \
+    VMKM_EXPORT(name##_64f_L, __VA_ARGS__::implementation<double, vmkm::PerObject>)

@@ -1,0 +1,123 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+
+#include "frame/views.h"
+
+// What the flat C arguments describe. Each type gathers the arguments that belong to one operand or size, in their
+// order; `view` says where the elements lie, given the shape of the matrix as stored.
+namespace vmkm {
+
+struct Shape {
+    static constexpr std::size_t arity = 2;
+    int32_t width, height;
+
+    bool positive() const { return width > 0 && height > 0; }
+    Shape transposed() const { return {height, width}; }
+    std::ptrdiff_t elements() const { return std::ptrdiff_t{width} * height; }
+};
+struct Length {
+    static constexpr std::size_t arity = 1;
+    int32_t length;
+
+    operator Shape() const { return {length, 1}; }
+};
+struct Count {
+    static constexpr std::size_t arity = 1;
+    int32_t objects;
+};
+struct Once {  // a function of single objects takes no count
+    static constexpr std::size_t arity = 0;
+    static constexpr int32_t objects = 1;
+};
+
+template <class T> struct Scalar {
+    static constexpr std::size_t arity = 1;
+    T value;
+
+    Strided<const T> view(Shape) const { return {&value, 0, 0, 0}; }
+};
+template <class T> struct Dense {  // a plain array of results, or of objects without gaps
+    static constexpr std::size_t arity = 1;
+    T* base;
+
+    Strided<T> view(Shape stored) const {
+        constexpr std::ptrdiff_t size = sizeof(T);
+        return {base, stored.elements() * size, stored.width * size, size};
+    }
+};
+
+struct Standard {
+    template <class T> struct MatrixArray {
+        static constexpr std::size_t arity = 4;
+        T* base;
+        int32_t objStride, rowStride, elemStride;
+        Strided<T> view(Shape) const { return {base, objStride, rowStride, elemStride}; }
+    };
+    template <class T> struct Matrix {
+        static constexpr std::size_t arity = 3;
+        T* base;
+        int32_t rowStride, elemStride;
+        Strided<T> view(Shape) const { return {base, 0, rowStride, elemStride}; }
+    };
+    template <class T> struct VectorArray {
+        static constexpr std::size_t arity = 3;
+        T* base;
+        int32_t objStride, elemStride;
+        Strided<T> view(Shape) const { return {base, objStride, 0, elemStride}; }
+    };
+    template <class T> struct Vector {
+        static constexpr std::size_t arity = 2;
+        T* base;
+        int32_t elemStride;
+        Strided<T> view(Shape) const { return {base, 0, 0, elemStride}; }
+    };
+    template <class T> struct ScalarArray {
+        static constexpr std::size_t arity = 2;
+        T* base;
+        int32_t objStride;
+        Strided<T> view(Shape) const { return {base, objStride, 0, 0}; }
+    };
+};
+
+// Single objects beside these arrays keep the standard description.
+struct PerObject : Standard {
+    template <class T> struct MatrixArray {
+        static constexpr std::size_t arity = 4;
+        T* const* table;
+        int32_t offset, rowStride, elemStride;
+        Tabled<T> view(Shape) const { return {table, 1, offset, rowStride, elemStride}; }
+    };
+    template <class T> struct VectorArray {
+        static constexpr std::size_t arity = 3;
+        T* const* table;
+        int32_t offset, elemStride;
+        Tabled<T> view(Shape) const { return {table, 1, offset, 0, elemStride}; }
+    };
+    template <class T> struct ScalarArray {
+        static constexpr std::size_t arity = 2;
+        T* const* table;
+        int32_t offset;
+        Tabled<T> view(Shape) const { return {table, 1, offset, 0, 0}; }
+    };
+};
+
+// Constants beside these arrays keep the standard description.
+struct PerElement : Standard {
+    template <class T> struct MatrixArray {
+        static constexpr std::size_t arity = 3;
+        T* const* table;
+        int32_t offset, objStride;
+        Scattered<T> view(Shape stored) const { return {table, offset, objStride, stored.width, 1}; }
+    };
+    template <class T> struct Matrix {
+        static constexpr std::size_t arity = 2;
+        T* const* table;
+        int32_t offset;
+        Scattered<T> view(Shape stored) const { return {table, offset, 0, stored.width, 1}; }
+    };
+    template <class T> using VectorArray = MatrixArray<T>;
+    template <class T> using Vector = Matrix<T>;
+};
+
+}  // namespace vmkm

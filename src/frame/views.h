@@ -1,0 +1,65 @@
+#pragma once
+#include <cstddef>
+
+#include "frame/elements.h"
+
+// Where the elements lie, in the three ways that callers have them. A view is an array of matrices: a vector is a
+// matrix of one row, a single object an array whose members are all the same, a constant a matrix whose elements are
+// all the same. All steps are 64-bit, so arrays beyond 2 GiB work.
+namespace vmkm {
+
+template <class T> struct Matrix {
+    T* base;
+    std::ptrdiff_t rowStride, elemStride;
+
+    T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(base, i * rowStride + j * elemStride); }
+    Matrix transposed() const { return {base, elemStride, rowStride}; }
+};
+
+template <class T> struct Strided {
+    using Element = T;
+    T* base;
+    std::ptrdiff_t objStride, rowStride, elemStride;
+
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
+    Strided from(std::ptrdiff_t k) const { return {shifted(base, k * objStride), objStride, rowStride, elemStride}; }
+    Strided transposed() const { return {base, objStride, elemStride, rowStride}; }
+};
+
+template <class T> struct Tabled {
+    using Element = T;
+    T* const* objects;
+    std::ptrdiff_t objStep;  // table entries between members: 1, or 0 for a single object
+    std::ptrdiff_t offset, rowStride, elemStride;
+
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset), rowStride, elemStride}; }
+    Tabled from(std::ptrdiff_t k) const { return {objects + k * objStep, objStep, offset, rowStride, elemStride}; }
+    Tabled transposed() const { return {objects, objStep, offset, elemStride, rowStride}; }
+};
+
+template <class T> struct ScatteredMatrix {
+    T* const* elements;
+    std::ptrdiff_t offset, rowStep, elemStep;
+
+    T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(elements[i * rowStep + j * elemStep], offset); }
+    ScatteredMatrix transposed() const { return {elements, offset, elemStep, rowStep}; }
+};
+
+template <class T> struct Scattered {
+    using Element = T;
+    T* const* elements;
+    std::ptrdiff_t offset, objStride;
+    std::ptrdiff_t rowStep, elemStep;  // table entries between rows and between elements of a row
+
+    ScatteredMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
+    Scattered from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
+    Scattered transposed() const { return {elements, offset, objStride, elemStep, rowStep}; }
+};
+
+// A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
+template <class T> Tabled<T> tabled(const Tabled<T>& view) { return view; }
+template <class T> Tabled<T> tabled(const Strided<T>& single) { return {&single.base, 0, 0, single.rowStride, single.elemStride}; }
+template <class T> Scattered<T> scattered(const Scattered<T>& view) { return view; }
+template <class T> Scattered<T> scattered(const Strided<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
+
+}  // namespace vmkm

@@ -1,0 +1,46 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "move/copying.h"
+
+namespace vmkm {
+namespace {
+
+using enum Check;
+using InnerStridesFirst = Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>;
+using OffsetsFirst = Checks<nulls, sizes, counts, offsets, innerStrides, objStridesOfMany>;
+
+template <class X, class T, class Source, class Target>
+using Order = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, float> && !std::is_same_v<Source, PerElement> &&
+                                     std::is_same_v<Target, PerElement>,
+                                 OffsetsFirst, InnerStridesFirst>;
+
+template <class X, class T, class Source, class Target>
+vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename X::template Operand<Target, T> dst,
+                    std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
+    const Shape shape = size;
+    if (const auto status = Order<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
+    copyMatrices(src.view(shape), dst.view(shape), shape, count.objects);
+    return vmkmOk;
+}
+
+}  // namespace
+
+// The last letters name the descriptions of the source and of the destination.
+#define VMKM_EXPORT_COPIES(name, ...)                                \
+    VMKM_EXPORT(name##_SS, copy<__VA_ARGS__, Standard, Standard>)    \
+    VMKM_EXPORT(name##_SL, copy<__VA_ARGS__, Standard, PerObject>)   \
+    VMKM_EXPORT(name##_SP, copy<__VA_ARGS__, Standard, PerElement>)  \
+    VMKM_EXPORT(name##_LS, copy<__VA_ARGS__, PerObject, Standard>)   \
+    VMKM_EXPORT(name##_LL, copy<__VA_ARGS__, PerObject, PerObject>)  \
+    VMKM_EXPORT(name##_LP, copy<__VA_ARGS__, PerObject, PerElement>) \
+    VMKM_EXPORT(name##_PS, copy<__VA_ARGS__, PerElement, Standard>)  \
+    VMKM_EXPORT(name##_PL, copy<__VA_ARGS__, PerElement, PerObject>) \
+    VMKM_EXPORT(name##_PP, copy<__VA_ARGS__, PerElement, PerElement>)
+
+VMKM_EXPORT_COPIES(vmkmCopy_ma_32f, ma, float)
+VMKM_EXPORT_COPIES(vmkmCopy_ma_64f, ma, double)
+VMKM_EXPORT_COPIES(vmkmCopy_va_32f, va, float)
+VMKM_EXPORT_COPIES(vmkmCopy_va_64f, va, double)
+
+}  // namespace vmkm

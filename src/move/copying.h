@@ -1,0 +1,93 @@
+#pragma once
+#include <cstdint>
+#include <cstring>
+#include <utility>
+
+#include "arithmetic/row.h"
+#include "frame/operands.h"
+
+// Copies matrices from any view into any other. Overlapping operands get what copying in order gives: object by object,
+// row by row, each element written before the next is read.
+namespace vmkm {
+
+// Where the elements of a row are, one after another.
+template <class T> struct Steps {
+    T* at;
+    std::ptrdiff_t stride;
+
+    T* next() { return std::exchange(at, shifted(at, stride)); }
+};
+template <class T> struct Entries {
+    T* const* at;
+    std::ptrdiff_t step, offset;
+
+    T* next() { return shifted(*std::exchange(at, at + step), offset); }
+};
+template <class T> Steps<T> row(const Matrix<T>& matrix, std::ptrdiff_t i) { return {matrix.at(i, 0), matrix.elemStride}; }
+template <class T> Entries<T> row(const ScatteredMatrix<T>& matrix, std::ptrdiff_t i) {
+    return {matrix.elements + i * matrix.rowStep, matrix.elemStep, matrix.offset};
+}
+
+// `known`: the number of elements at compile time, or 0.
+template <int known, class Source, class Target> void copyRow(Source src, Target dst, std::ptrdiff_t elements) {
+    if constexpr (known > 0) elements = known;
+#pragma GCC unroll 6
+    for (; elements > 0; --elements) {
+        const auto element = load(src.next());
+        store(dst.next(), element);
+    }
+}
+template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, T* dst, std::ptrdiff_t elements) {
+    copyRow<0>(Steps<const T>{src, sizeof(T)}, Steps<T>{dst, sizeof(T)}, elements);
+}
+
+// Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
+template <int known, class T> void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
+    if constexpr (known > 0) elements = known;
+    const std::size_t bytes = elements * sizeof(T);
+    if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
+    else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
+    else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+}
+
+// The views are copies, which stay in registers: a store might change what a reference refers to.
+template <int known, bool adjacent, class Source, class Target>
+[[gnu::noinline]] void copyRows(Source src, Target dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
+    const auto copy = [&](auto rowsOfEach) {
+        for (std::ptrdiff_t k = 0; k < count; ++k) {
+            const auto from = src.member(k);
+            const auto to = dst.member(k);
+            for (std::ptrdiff_t i = 0; i < rowsOfEach; ++i)
+                if constexpr (adjacent) copyRun<known>(from.at(i, 0), to.at(i, 0), elements);
+                else copyRow<known>(row(from, i), row(to, i), elements);
+        }
+    };
+    if (adjacent && known > 0 && rows == known) copy(std::integral_constant<std::ptrdiff_t, known>{});  // squares without a loop
+    else copy(rows);
+}
+template <bool adjacent, class Source, class Target>
+void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
+    const auto ofLength = [&]<int... known>(std::integer_sequence<int, known...>) {
+        return ((elements == known && (copyRows<known, adjacent>(src, dst, elements, rows, count), true)) || ...);
+    };
+    if (!ofLength(std::integer_sequence<int, 3, 4, 5, 6>{})) copyRows<0, adjacent>(src, dst, elements, rows, count);
+}
+
+template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
+    if constexpr (requires { src.elemStride, dst.elemStride; }) {
+        constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
+        if (src.elemStride != size || dst.elemStride != size) return copyRows<false>(src, dst, shape.width, shape.height, count);
+
+        const std::ptrdiff_t rowBytes = shape.width * size, all = shape.elements();
+        const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
+        if constexpr (requires { src.objStride, dst.objStride; })
+            if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
+        if (gapless && shape.width > 6) return copyRows<true>(src, dst, all, 1, count);
+        copyRows<true>(src, dst, shape.width, shape.height, count);
+    } else {
+        copyRows<0, false>(src, dst, shape.width, shape.height, count);
+    }
+}
+
+}  // namespace vmkm

@@ -1,0 +1,50 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "move/transposing.h"
+
+namespace vmkm {
+namespace {
+
+using enum Check;
+using NullsFirst = Checks<nulls, sizes, counts, offsets, strides>;
+using SizesFirst = Checks<sizes, nulls, offsets>;
+
+template <class X> constexpr bool isVector = std::is_same_v<X, v> || std::is_same_v<X, va>;
+
+template <class X, class T, class D>
+using Order = std::conditional_t<std::is_same_v<D, PerElement> && !X::array && !(std::is_same_v<X, v> && std::is_same_v<T, float>),
+                                 SizesFirst, NullsFirst>;
+
+template <class X> struct Extract {
+    using Size = std::conditional_t<isVector<X>, Length, Shape>;
+    using Many = std::conditional_t<X::array, Count, Once>;
+
+    template <class T, class D>
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Size size, Many count) {
+        const Shape shape = size;
+        if (const auto status = Order<X, T, D>::failure({shape, count}, src, dst)) return status;
+        const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
+        const auto to = dst.view(shape);
+        if constexpr (std::is_same_v<D, PerElement>) {
+            // Of matrices as stored, a number of elements that 32 bits do not hold may come out as none.
+            if (!isVector<X> && !X::transposed && static_cast<int32_t>(shape.elements()) < 1) return vmkmOk;
+        } else if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
+            transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
+            return vmkmOk;
+        }
+        copyMatrices(from, to, shape, count.objects);
+        return vmkmOk;
+    }
+};
+
+}  // namespace
+
+VMKM_EXPORT_SINGLES(vmkmExtract_m, Extract<m>)
+VMKM_EXPORT_SINGLES(vmkmExtract_t, Extract<t>)
+VMKM_EXPORT_SINGLES(vmkmExtract_v, Extract<v>)
+VMKM_EXPORT_ARRAYS(vmkmExtract_ma, Extract<ma>)
+VMKM_EXPORT_ARRAYS(vmkmExtract_ta, Extract<ta>)
+VMKM_EXPORT_ARRAYS(vmkmExtract_va, Extract<va>)
+
+}  // namespace vmkm

@@ -1,0 +1,53 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "move/copying.h"
+
+namespace vmkm {
+namespace {
+
+using enum Check;
+template <class T, class D>
+using Order =
+    std::conditional_t<std::is_same_v<D, PerElement> && std::is_same_v<T, float>, Checks<nulls, sizes, offsets, counts, objStridesOfMany>,
+                       Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>>;
+
+// Every row is a piece of this one that begins an element further left.
+constexpr int32_t small = 6;
+template <class T> constexpr T unitRow[2 * small - 1] = {0, 0, 0, 0, 0, 1};
+
+template <class T> void clear(Steps<T> row, int32_t elements) {
+    if (row.stride == sizeof(T)) std::memset(static_cast<void*>(row.at), 0, elements * sizeof(T));
+    else
+        for (; elements > 0; --elements) store(row.next(), T{});
+}
+template <class T> void clear(Entries<T> row, int32_t elements) {
+    for (; elements > 0; --elements) store(row.next(), T{});
+}
+
+struct LoadIdentity {
+    template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
+        if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
+        const auto view = dst.view(shape);
+        if constexpr (!std::is_same_v<D, PerElement>)
+            if (view.elemStride == sizeof(T) && std::max(shape.width, shape.height) <= small) {
+                constexpr std::ptrdiff_t size = sizeof(T);
+                copyMatrices(Strided<const T>{unitRow<T> + small - 1, 0, -size, size}, view, shape, count.objects);
+                return vmkmOk;
+            }
+        for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+            const auto matrix = view.member(k);
+            for (int32_t i = 0; i < shape.height; ++i) {  // overlapping rows: each is complete before the next
+                clear(row(matrix, i), shape.width);
+                if (i < shape.width) store(matrix.at(i, i), T{1});
+            }
+        }
+        return vmkmOk;
+    }
+};
+
+}  // namespace
+
+VMKM_EXPORT_ARRAYS(vmkmLoadIdentity_ma, LoadIdentity)
+
+}  // namespace vmkm

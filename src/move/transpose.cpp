@@ -1,0 +1,55 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "move/transposing.h"
+#include "vmkcore.h"
+
+namespace vmkm {
+namespace {
+
+int32_t cacheBytes() {
+    int32_t bytes = 0;
+    vmkGetMaxCacheSizeB(&bytes);
+    return bytes;
+}
+
+// Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
+template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
+    constexpr double alwaysFits = 131072;
+    const double matrix = 8.0 * shape.width * shape.height, all = matrix * count;  // bytes of source and destination
+    const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
+    const bool streamed = std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes());
+    transposeMatrices(src, dst, shape, count, [&] {
+        if (streamed || std::min(shape.width, shape.height) <= 128) return streamed;
+        const int32_t cache = cacheBytes();
+        return cache > 0 && matrix > cache;
+    });
+}
+
+template <class X> struct Transpose {
+    using Many = std::conditional_t<X::array, Count, Once>;
+
+    template <class T, class D>
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, typename X::template Operand<D, T> dst,
+                                         Many count) {
+        using enum Check;
+        if (const auto status = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, src, dst)) return status;
+        const auto from = src.view(shape);
+        const auto to = dst.view(shape.transposed());
+        if constexpr (!std::is_same_v<D, PerElement>)
+            if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
+                if constexpr (std::is_same_v<T, float>) transposeFloats<Many>(from, to, shape, count.objects);
+                else transposeMatrices(from, to, shape, count.objects);
+                return vmkmOk;
+            }
+        copyMatrices(from.transposed(), to, shape.transposed(), count.objects);
+        return vmkmOk;
+    }
+};
+
+}  // namespace
+
+VMKM_EXPORT_SINGLES(vmkmTranspose_m, Transpose<m>)
+VMKM_EXPORT_ARRAYS(vmkmTranspose_ma, Transpose<ma>)
+
+}  // namespace vmkm

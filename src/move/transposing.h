@@ -1,0 +1,173 @@
+#pragma once
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <limits>
+
+#include "move/copying.h"
+
+// Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
+// Source and destination do not overlap.
+namespace vmkm {
+
+template <class T, int N> struct Square {
+    Vector<T, N> rows[N];
+
+    static Square load(const T* src, std::ptrdiff_t stride) {
+        Square square;
+        for (int i = 0; i < N; ++i) std::memcpy(&square.rows[i], static_cast<const void*>(shifted(src, i * stride)), sizeof square.rows[i]);
+        return square;
+    }
+    void store(T* dst, std::ptrdiff_t stride) const {
+        for (int i = 0; i < N; ++i) std::memcpy(static_cast<void*>(shifted(dst, i * stride)), &rows[i], sizeof rows[i]);
+    }
+    // Past the caches. Only whole vectors need an alignment.
+    void stream(T* dst, std::ptrdiff_t stride) const {
+        const bool aligned = (reinterpret_cast<std::uintptr_t>(dst) | stride) % 16 == 0;
+        for (int i = 0; i < N; ++i) {
+            T* const to = shifted(dst, i * stride);
+            if (aligned) {
+                _mm_stream_si128(reinterpret_cast<__m128i*>(to), (__m128i)rows[i]);
+            } else {
+                long long halves[2];
+                std::memcpy(halves, &rows[i], sizeof halves);
+                for (int h = 0; h < 2; ++h) _mm_stream_si64(reinterpret_cast<long long*>(to) + h, halves[h]);
+            }
+        }
+    }
+    Square transposed() const {
+        if constexpr (N == 2) return interleaved();
+        else return interleaved().interleaved();
+    }
+
+private:
+    // The elements of the upper and the lower half of the rows in turns.
+    Square interleaved() const {
+        Square result;
+        for (int i = 0; i < N / 2; ++i) {
+            const auto a = rows[i], b = rows[i + N / 2];
+            if constexpr (N == 2) {
+                result.rows[2 * i] = __builtin_shufflevector(a, b, 0, 2);
+                result.rows[2 * i + 1] = __builtin_shufflevector(a, b, 1, 3);
+            } else {
+                result.rows[2 * i] = __builtin_shufflevector(a, b, 0, 4, 1, 5);
+                result.rows[2 * i + 1] = __builtin_shufflevector(a, b, 2, 6, 3, 7);
+            }
+        }
+        return result;
+    }
+};
+
+// The largest square, of those that registers take, in `rows` x `columns` elements.
+template <class T> constexpr int squareIn(int rows, int columns) {
+    const int side = std::min({rows, columns, fullLanes<T>});
+    return side == 3 ? 2 : side;
+}
+
+// `streamed`: past the caches.
+template <int rows, int columns, bool streamed = false, class T>
+[[gnu::always_inline]] inline void transposePiece(const T* src, std::ptrdiff_t srcStride, T* dst, std::ptrdiff_t dstStride) {
+    constexpr int N = squareIn<T>(rows, columns);
+    if constexpr (rows > N) {
+        transposePiece<N, columns, streamed>(src, srcStride, dst, dstStride);
+        transposePiece<rows - N, columns, streamed>(shifted(src, N * srcStride), srcStride, dst + N, dstStride);
+    } else if constexpr (columns > N) {
+        transposePiece<rows, N, streamed>(src, srcStride, dst, dstStride);
+        transposePiece<rows, columns - N, streamed>(src + N, srcStride, shifted(dst, N * dstStride), dstStride);
+    } else if constexpr (N == 1) {
+        store(dst, load(src));
+    } else {
+        const auto square = Square<T, N>::load(src, srcStride).transposed();
+        if constexpr (streamed) square.stream(dst, dstStride);
+        else square.store(dst, dstStride);
+    }
+}
+
+// Asks for a block of memory ahead of its use, one cache line at a time, row after row.
+struct Prefetch {
+    static constexpr std::ptrdiff_t line = 64;
+    const char* row;
+    std::ptrdiff_t stride, bytes, at = 0;
+
+    void next() {
+        _mm_prefetch(row + at, _MM_HINT_T0);
+        at += line;
+        if (at >= bytes) at = 0, row += stride;
+    }
+};
+
+// Matrices go in pieces of 4 x 4 elements; the last ones of a row or a column reach back over elements that are done.
+constexpr std::ptrdiff_t side = 4;
+template <bool streamed, class T>
+[[gnu::always_inline]] inline void transposePieceAt(std::ptrdiff_t row, std::ptrdiff_t column, const Matrix<const T>& src,
+                                                    const Matrix<T>& dst, Shape shape) {
+    const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
+    transposePiece<side, side, streamed>(src.at(i, 0) + j, src.rowStride, dst.at(j, 0) + i, dst.rowStride);
+}
+template <class T> [[gnu::always_inline]] inline void transposeSmall(Matrix<const T> src, Matrix<T> dst, Shape shape) {
+    for (std::ptrdiff_t column = 0; column < shape.width; column += side)
+        for (std::ptrdiff_t row = 0; row < shape.height; row += side) transposePieceAt<false>(row, column, src, dst, shape);
+}
+
+// In strips of rows, which fill whole cache lines of the destination (of tall matrices, the first strip is shorter to end where
+// a line ends), and in bands of columns, 4 KiB wide, which keep to few pages. While one strip is transposed, the next comes from
+// memory, which the processor would not foresee.
+template <bool streamed, class T> [[gnu::noinline]] void transposeLarge(Matrix<const T> src, Matrix<T> dst, Shape shape) {
+    constexpr std::ptrdiff_t size = sizeof(T), band = 4096 / size;
+    const std::ptrdiff_t strip = shape.height <= 64 ? 64 : 32;
+    const std::ptrdiff_t lead = shape.height <= 128 ? 0 : reinterpret_cast<std::uintptr_t>(dst.base) % 64 / 16 * 16 / size;
+    const bool gapless = src.rowStride == shape.width * size && shape.width <= band;
+    for (std::ptrdiff_t left = 0; left < shape.width; left += band) {
+        const std::ptrdiff_t right = std::min<std::ptrdiff_t>(shape.width, left + band);
+        for (std::ptrdiff_t top = 0, bottom = strip - lead; top < shape.height; top = bottom, bottom += strip) {
+            bottom = std::min<std::ptrdiff_t>(shape.height, bottom);
+            Prefetch next{reinterpret_cast<const char*>(src.at(bottom, left)), src.rowStride,
+                          gapless ? std::numeric_limits<std::ptrdiff_t>::max() : (right - left) * size};
+            for (std::ptrdiff_t column = left; column < right; column += side)
+                for (std::ptrdiff_t row = top; row < bottom; row += side) {
+                    for (std::ptrdiff_t asked = 0; asked < side * side * size; asked += Prefetch::line) next.next();
+                    transposePieceAt<streamed>(row, column, src, dst, shape);
+                }
+        }
+    }
+}
+
+// Whether `work` bytes are too many for a cache that also holds other things; a size of 0 is not known.
+inline bool exceeds(double work, int32_t cacheBytes) { return cacheBytes > 0 && work > cacheBytes - cacheBytes / 4; }
+
+// Calls `transpose` for each matrix. The views are copies, which stay in registers: a store might change what a reference refers to.
+template <class Source, class Target, class Transpose>
+[[gnu::noinline]] void transposeEach(Source src, Target dst, std::ptrdiff_t count, Transpose transpose) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
+}
+
+// `shape` is that of the source. `streamed` is asked for each large matrix: whether its transpose bypasses the caches.
+template <class Source, class Target, class Streamed>
+void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, const Streamed& streamed) {
+    using T = typename Target::Element;
+    const auto ofOrder = [&]<int... order>(std::integer_sequence<int, order...>) {
+        const auto transpose = [&]<int N>() {
+            transposeEach(src, dst, count,
+                          [](const auto& from, const auto& to) { transposePiece<N, N>(from.base, from.rowStride, to.base, to.rowStride); });
+            return true;
+        };
+        return ((shape.width == order && shape.height == order && transpose.template operator()<order>()) || ...);
+    };
+    constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
+
+    if (ofOrder(std::integer_sequence<int, 3, 4, 5, 6>{})) return;
+    if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
+    if (shape.elements() * std::ptrdiff_t{sizeof(T)} <= small)
+        return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
+    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
+        (streamed() ? transposeLarge<true, T> : transposeLarge<false, T>)(from, to, shape);
+    });
+    _mm_sfence();  // the caller's later stores come after the streamed ones
+}
+template <class Source, class Target> void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count) {
+    constexpr int32_t usualCache = 32 << 20;
+    const bool streamed = exceeds(2.0 * sizeof(typename Target::Element) * shape.width * shape.height * count, usualCache);
+    transposeMatrices(src, dst, shape, count, [=] { return streamed; });
+}
+
+}  // namespace vmkm

@@ -1,0 +1,29 @@
+// Takes the place of the core library in the tests: while a Core lives, it gives the answers and counts the questions.
+//
+//     Core core({.threads = 4});
+//     vmkmMul_mama_32f(...);
+//     EXPECT_EQ(core.threadsAsked, 1);
+//
+// Without one, the library is told: one thread, no feature, no cache size.
+#pragma once
+#include <cstdint>
+
+struct CoreAnswers {
+    int32_t threads = 1;
+    int32_t features = 0;  // the masks that the processor has
+    int32_t cacheBytes = 0;
+};
+
+class Core {
+public:
+    explicit Core(CoreAnswers answers);
+    ~Core();
+    Core(const Core&) = delete;
+    Core& operator=(const Core&) = delete;
+
+    CoreAnswers answers;
+    int threadsAsked = 0, featuresAsked = 0, cacheAsked = 0;
+
+private:
+    Core* outer;
+};

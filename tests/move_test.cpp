@@ -1,0 +1,296 @@
+// Copying, extracting, transposing, identity matrices.
+#include <bit>
+#include <string>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>>(value); }
+
+// That every element of `moved` is `expected(k, i, j)`, bit for bit, and nothing else has changed.
+template <class Moved, class Expected> void expectMoved(Moved& moved, const Expected& expected) {
+    for (int k = 0; k < moved.count; ++k)
+        for (int i = 0; i < moved.rows; ++i)
+            for (int j = 0; j < moved.columns; ++j)
+                ASSERT_EQ(bits(moved(k, i, j)), bits(expected(k, i, j))) << "object " << k << ", row " << i << ", column " << j;
+    EXPECT_TRUE(moved.gapsUntouched());
+}
+
+struct Size {
+    int width, height, count;
+};
+const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3}, {6, 6, 3}, {1, 1, 2},  {1, 9, 2},
+                      {9, 1, 2}, {3, 5, 4}, {7, 4, 3}, {9, 6, 2}, {37, 70, 2}};
+const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1}};
+
+// Calls `test(source gaps, destination gaps, size)` for each size, with rows of adjacent elements and with others.
+template <class Test> void inLayouts(const Test& test) {
+    for (const Size& size : sizes)
+        for (const Gaps& src : layouts)
+            for (const Gaps& dst : layouts) {
+                SCOPED_TRACE(testing::Message()
+                             << size.width << " x " << size.height << ", layouts " << &src - layouts << ", " << &dst - layouts);
+                test(src, dst, size);
+            }
+}
+
+#define COPIES(name) std::make_tuple(name##_SS, name##_SL, name##_SP, name##_LS, name##_LL, name##_LP, name##_PS, name##_PL, name##_PP)
+template <class T, As from, As to, bool matrices> auto copy() {
+    const auto pick = [](auto functions) { return std::get<static_cast<int>(from) * 3 + static_cast<int>(to)>(functions); };
+    if constexpr (matrices && sizeof(T) == 4) return pick(COPIES(vmkmCopy_ma_32f));
+    else if constexpr (matrices) return pick(COPIES(vmkmCopy_ma_64f));
+    else if constexpr (sizeof(T) == 4) return pick(COPIES(vmkmCopy_va_32f));
+    else return pick(COPIES(vmkmCopy_va_64f));
+}
+
+template <class T, As from, As to> void copiesMatricesAndVectors() {
+    inLayouts([](Gaps srcGaps, Gaps dstGaps, Size size) {
+        const auto [width, height, count] = size;
+        Objects<T, from, Kind::matrices> src(height, width, count, srcGaps);
+        Objects<T, to, Kind::matrices> dst(height, width, count, dstGaps);
+        dst.set(0, 0, 0, 7);
+        ASSERT_EQ(call(copy<T, from, to, true>(), src, dst, width, height, count), vmkmOk);
+        expectMoved(dst, src);
+
+        Objects<T, from, Kind::vectors> vectors(1, width, count, srcGaps);
+        Objects<T, to, Kind::vectors> copies(1, width, count, dstGaps);
+        copies.set(0, 0, 0, 7);
+        ASSERT_EQ(call(copy<T, from, to, false>(), vectors, copies, width, count), vmkmOk);
+        expectMoved(copies, vectors);
+    });
+}
+TEST(Copy, BetweenAllDescriptions) {
+    everywhere([]<class T, As from>() {
+        copiesMatricesAndVectors<T, from, As::standard>();
+        copiesMatricesAndVectors<T, from, As::perObject>();
+        copiesMatricesAndVectors<T, from, As::perElement>();
+    });
+}
+
+TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
+    constexpr int E = sizeof(float);
+    std::minstd_rand random;
+    const auto below = [&](int end) { return static_cast<int>(random() % end); };
+    for (int trial = 0; trial < 5000; ++trial) {
+        const int width = 1 + below(8), height = 1 + below(6), count = 1 + below(3);
+        struct Strides {
+            int object, row, element;
+        } s, d;
+        for (Strides* strides : {&s, &d}) {
+            strides->element = below(4) ? 1 : 1 + below(3);
+            strides->row = below(2) ? width : 1 + below(10);
+            strides->object = below(2) ? width * height : 1 + below(50);
+        }
+        std::vector<float> memory(250);
+        for (float& element : memory) element = static_cast<float>(&element - memory.data());
+        std::vector<float> expected = memory;
+        float *const src = memory.data() + below(12), *const dst = memory.data() + below(12);
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < height; ++i)
+                for (int j = 0; j < width; ++j)
+                    expected[dst - memory.data() + k * d.object + i * d.row + j * d.element] =
+                        expected[src - memory.data() + k * s.object + i * s.row + j * s.element];
+        ASSERT_EQ(vmkmCopy_ma_32f_SS(src, s.object * E, s.row * E, s.element * E, dst, d.object * E, d.row * E, d.element * E, width,
+                                     height, count),
+                  vmkmOk);
+        ASSERT_EQ(memory, expected) << "trial " << trial;
+    }
+}
+
+TEST(Extract, AllKindsFromAllDescriptions) {
+    everywhere([]<class T, As as>() {
+        inLayouts([](Gaps gaps, Gaps, Size size) {
+            const auto [width, height, count] = size;
+            const auto extracts = [&]<Kind kind>(auto function, int rows, int columns, bool transposed, auto... sizes) {
+                constexpr bool single = kind == Kind::matrix || kind == Kind::vector;
+                Objects<T, as, kind> src(rows, columns, single ? 1 : count, gaps);
+                Objects<T, As::standard, Kind::matrices> dst(transposed ? columns : rows, transposed ? rows : columns, src.count);
+                dst.set(0, 0, 0, 7);
+                ASSERT_EQ(call(function, src, std::get<0>(dst.args()), sizes...), vmkmOk);
+                expectMoved(dst, [&](int k, int i, int j) { return transposed ? src(k, j, i) : src(k, i, j); });
+            };
+            const auto function = [](auto family) { return family.template get<T, as>(); };
+            extracts.template operator()<Kind::matrix>(function(VMKM_SINGLES(vmkmExtract_m)), height, width, false, width, height);
+            extracts.template operator()<Kind::matrix>(function(VMKM_SINGLES(vmkmExtract_t)), width, height, true, width, height);
+            extracts.template operator()<Kind::vector>(function(VMKM_SINGLES(vmkmExtract_v)), 1, width, false, width);
+            extracts.template operator()<Kind::matrices>(function(VMKM_ARRAYS(vmkmExtract_ma)), height, width, false, width, height, count);
+            extracts.template operator()<Kind::matrices>(function(VMKM_ARRAYS(vmkmExtract_ta)), width, height, true, width, height, count);
+            extracts.template operator()<Kind::vectors>(function(VMKM_ARRAYS(vmkmExtract_va)), 1, width, false, width, count);
+        });
+    });
+}
+
+TEST(Extract, ElementsThat32BitsCannotCount) {
+    const float element = 1;
+    const float* const table[] = {&element};
+    float dst = 2;
+    EXPECT_EQ(vmkmExtract_m_32f_P(table, 0, &dst, 1 << 16, 1 << 16), vmkmOk);
+    EXPECT_EQ(vmkmExtract_ma_32f_P(table, 0, 4, &dst, 1 << 16, 1 << 15, 1), vmkmOk);
+    EXPECT_EQ(dst, 2);
+}
+
+template <class T, As as> void transposes(Size size, Gaps srcGaps, Gaps dstGaps) {
+    const auto [width, height, count] = size;
+    const auto transpose = [&]<Kind kind>(auto function, int objects, auto... many) {
+        Objects<T, as, kind> src(height, width, objects, srcGaps), dst(width, height, objects, dstGaps);
+        dst.set(0, 0, 0, 7);
+        ASSERT_EQ(call(function, src, width, height, dst, many...), vmkmOk);
+        expectMoved(dst, [&](int k, int i, int j) { return src(k, j, i); });
+    };
+    transpose.template operator()<Kind::matrices>(VMKM_ARRAYS(vmkmTranspose_ma).get<T, as>(), count, count);
+    transpose.template operator()<Kind::matrix>(VMKM_SINGLES(vmkmTranspose_m).get<T, as>(), 1);
+}
+TEST(Transpose, AllDescriptions) {
+    everywhere([]<class T, As as>() { inLayouts([](Gaps src, Gaps dst, Size size) { transposes<T, as>(size, src, dst); }); });
+}
+TEST(Transpose, LargeMatricesPastTheCaches) {
+    Core core({.cacheBytes = 1 << 20});
+    for (const Gaps& gaps : {gapless, Gaps{.row = 1, .shift = 1}}) {
+        transposes<float, As::standard>({1037, 205, 2}, gapless, gaps);
+        transposes<double, As::standard>({1037, 1630, 1}, gapless, gaps);
+    }
+}
+
+TEST(Transpose, AsksForTheCacheOnlyWhenItMatters) {
+    constexpr int32_t E = sizeof(float), all = 1 << 18;
+    std::vector<float> src(all), dst(all);
+    std::vector<double> src64(all), dst64(all);
+    const auto array = [&](int width, int height, int count) {
+        return vmkmTranspose_ma_32f(src.data(), width * height * E, width * E, E, width, height, dst.data(), width * height * E, height * E,
+                                    E, count);
+    };
+    const auto single = [&](int width, int height) {
+        return vmkmTranspose_m_32f(src.data(), width * E, E, width, height, dst.data(), height * E, E);
+    };
+    const auto questions = [](const auto& transpose, int32_t cacheBytes = 1 << 30) {
+        Core core({.cacheBytes = cacheBytes});
+        EXPECT_EQ(transpose(), vmkmOk);
+        return core.cacheAsked;
+    };
+    EXPECT_EQ(questions([&] { return single(128, 300); }), 0);
+    EXPECT_EQ(questions([&] { return single(129, 129); }), 1);
+    EXPECT_EQ(questions([&] { return array(8, 8, 256); }), 0);
+    EXPECT_EQ(questions([&] { return array(8, 8, 257); }), 1);
+    EXPECT_EQ(questions([&] { return array(4, 4, 10000); }), 0);
+    EXPECT_EQ(questions([&] { return array(130, 130, 3); }), 1 + 3);
+    EXPECT_EQ(questions([&] { return array(130, 130, 3); }, 1000), 1);
+    EXPECT_EQ(questions([&] { return vmkmTranspose_m_64f(src64.data(), 2400, 8, 300, 300, dst64.data(), 2400, 8); }), 0);
+}
+
+TEST(LoadIdentity, AllDescriptions) {
+    everywhere([]<class T, As as>() {
+        inLayouts([](Gaps, Gaps gaps, Size size) {
+            const auto [width, height, count] = size;
+            Objects<T, as, Kind::matrices> dst(height, width, count, gaps);
+            ASSERT_EQ(call(VMKM_ARRAYS(vmkmLoadIdentity_ma).get<T, as>(), dst, width, height, count), vmkmOk);
+            expectMoved(dst, [](int, int i, int j) { return static_cast<T>(i == j); });
+        });
+    });
+}
+TEST(LoadIdentity, OverlappingRowsAreCompleteOneByOne) {
+    std::vector<float> dst(10, 5);
+    EXPECT_EQ(vmkmLoadIdentity_ma_32f(dst.data(), 0, 8, 4, 4, 4, 1), vmkmOk);
+    EXPECT_EQ(dst, (std::vector<float>{1, 0, 0, 1, 0, 0, 0, 0, 0, 1}));
+    dst.assign(23, 5);
+    EXPECT_EQ(vmkmLoadIdentity_ma_32f(dst.data(), 0, 8, 4, 9, 8, 1), vmkmOk);
+    std::vector<float> expected(23, 0);
+    expected[0] = expected[3] = expected[21] = 1;  // the others are cleared by the next row
+    EXPECT_EQ(dst, expected);
+}
+
+// Arguments that are all bad at first.
+template <class T> struct Arguments {
+    static constexpr int32_t E = sizeof(T);
+    T memory[8] = {};
+    T* pointers[2] = {memory, memory};
+
+    T* base = nullptr;
+    T** table = nullptr;
+    int32_t size = 0, count = 0, stride = E / 2, objStride = E + 1, offset = -E;
+};
+// The order of a function's checks: calls it, mends what it complains of, and so on until it is content.
+template <class T, class Call> std::string order(const Call& call) {
+    Arguments<T> a;
+    std::string complaints;
+    for (int i = 0; i < 8; ++i) switch (const vmkmStatusCode status = call(a)) {
+            case vmkmOk:
+                return complaints;
+            case vmkmErrNullPointer:
+                complaints += "null ", a.base = a.memory, a.table = a.pointers;
+                break;
+            case vmkmErrSizeNotPositive:
+                complaints += "size ", a.size = 1;
+                break;
+            case vmkmErrCountNotPositive:
+                complaints += "count ", a.count = 2;
+                break;
+            case vmkmErrBadOffset:
+                complaints += "offset ", a.offset = 0;
+                break;
+            case vmkmErrBadStride:
+                if (!complaints.ends_with("stride ")) complaints += "stride ";
+                (a.stride % a.E ? a.stride : a.objStride) = a.E;
+                break;
+            default:
+                return complaints + std::to_string(status);
+        }
+    return complaints + "...";
+}
+
+TEST(Move, OrderOfChecks) {
+    using F = Arguments<float>;
+    using D = Arguments<double>;
+    const auto copy = [](auto function) {
+        return [=](auto& a) { return function(a.base, a.objStride, a.stride, a.table, a.offset, a.objStride, a.size, a.count); };
+    };
+    EXPECT_EQ(order<float>(copy(vmkmCopy_va_32f_SP)), "null size count offset stride ");
+    EXPECT_EQ(order<double>(copy(vmkmCopy_va_64f_SP)), "null size count stride offset stride ");
+    EXPECT_EQ(
+        order<float>([](F& a) { return vmkmCopy_va_32f_LP(a.table, a.offset, a.stride, a.table, a.offset, a.objStride, a.size, a.count); }),
+        "null size count offset stride ");
+    EXPECT_EQ(order<float>(
+                  [](F& a) { return vmkmCopy_va_32f_PS(a.table, a.offset, a.objStride, a.base, a.objStride, a.stride, a.size, a.count); }),
+              "null size count stride offset stride ");
+    EXPECT_EQ(order<float>([](F& a) {
+                  return vmkmCopy_ma_32f_SP(a.base, a.objStride, a.stride, a.stride, a.table, a.offset, a.objStride, a.size, a.size,
+                                            a.count);
+              }),
+              "null size count stride offset stride ");
+
+    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_m_32f(a.base, a.stride, a.stride, a.base, a.size, a.size); }),
+              "null size stride ");
+    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_t_32f_P(a.table, a.offset, a.base, a.size, a.size); }), "size null offset ");
+    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_v_32f_P(a.table, a.offset, a.base, a.size); }), "null size offset ");
+    EXPECT_EQ(order<double>([](D& a) { return vmkmExtract_v_64f_P(a.table, a.offset, a.base, a.size); }), "size null offset ");
+    EXPECT_EQ(
+        order<float>([](F& a) { return vmkmExtract_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.base, a.size, a.size, a.count); }),
+        "null size count offset stride ");
+
+    EXPECT_EQ(order<float>([](F& a) { return vmkmLoadIdentity_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.count); }),
+              "null size count stride offset ");
+    EXPECT_EQ(order<float>([](F& a) { return vmkmLoadIdentity_ma_32f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }),
+              "null size offset count stride ");
+    EXPECT_EQ(order<double>([](D& a) { return vmkmLoadIdentity_ma_64f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }),
+              "null size count offset stride ");
+
+    EXPECT_EQ(order<float>([](F& a) { return vmkmTranspose_m_32f_P(a.table, a.offset, a.size, a.size, a.table, a.offset); }),
+              "null size offset ");
+    EXPECT_EQ(order<float>([](F& a) {
+                  return vmkmTranspose_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.table, a.offset, a.stride,
+                                                a.stride, a.count);
+              }),
+              "null count size stride offset ");
+}
+
+TEST(Move, ObjectStrideOfASingleObject) {
+    float src = 1, dst = 0;
+    EXPECT_EQ(vmkmCopy_ma_32f_SS(&src, -5, 4, 4, &dst, 3, 4, 4, 1, 1, 1), vmkmOk);
+    EXPECT_EQ(dst, 1);
+    EXPECT_EQ(vmkmLoadIdentity_ma_32f(&dst, 0, 4, 4, 1, 1, 1), vmkmOk);
+    EXPECT_EQ(vmkmExtract_ma_32f(&src, 0, 4, 4, &dst, 1, 1, 1), vmkmErrBadStride);
+    EXPECT_EQ(vmkmTranspose_ma_32f(&src, 4, 4, 4, 1, 1, &dst, 0, 4, 4, 1), vmkmErrBadStride);
+}
+
+}  // namespace
