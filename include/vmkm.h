@@ -326,6 +326,1467 @@ vmkmStatusCode vmkmTranspose_ma_64f_P(const double* const* srcElemPtrs, int32_t 
                                       int32_t width, int32_t height,
                                       double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
 
+/*
+ * Add, Sub: sums and differences of matrices, element by element.
+ *
+ * `width` and `height` are those of the result. An operand used transposed is stored with `width` rows and `height` columns.
+ * Works in place. Returns the argument statuses.
+ */
+
+/* dst = src1 + src2 */
+vmkmStatusCode vmkmAdd_mm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_mm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_mm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_mm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = transpose(src1) + src2 */
+vmkmStatusCode vmkmAdd_tm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = transpose(src1) + transpose(src2) */
+vmkmStatusCode vmkmAdd_tt_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tt_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tt_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmAdd_tt_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst[k] = src1[k] + src2 */
+vmkmStatusCode vmkmAdd_mam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1[k] + transpose(src2) */
+vmkmStatusCode vmkmAdd_mat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) + src2 */
+vmkmStatusCode vmkmAdd_tam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) + transpose(src2) */
+vmkmStatusCode vmkmAdd_tat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1[k] + src2[k] */
+vmkmStatusCode vmkmAdd_mama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_mama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) + src2[k] */
+vmkmStatusCode vmkmAdd_tama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) + transpose(src2[k]) */
+vmkmStatusCode vmkmAdd_tata_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tata_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tata_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tata_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tata_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmAdd_tata_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst = src1 - src2 */
+vmkmStatusCode vmkmSub_mm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = src1 - transpose(src2) */
+vmkmStatusCode vmkmSub_mt_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mt_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mt_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_mt_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = transpose(src1) - src2 */
+vmkmStatusCode vmkmSub_tm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = transpose(src1) - transpose(src2) */
+vmkmStatusCode vmkmSub_tt_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tt_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tt_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmSub_tt_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst[k] = src1[k] - src2 */
+vmkmStatusCode vmkmSub_mam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1[k] - transpose(src2) */
+vmkmStatusCode vmkmSub_mat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) - src2 */
+vmkmStatusCode vmkmSub_tam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) - transpose(src2) */
+vmkmStatusCode vmkmSub_tat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1 - src2[k] */
+vmkmStatusCode vmkmSub_mma_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mma_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mma_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mma_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mma_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mma_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1 - transpose(src2[k]) */
+vmkmStatusCode vmkmSub_mta_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mta_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mta_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mta_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mta_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mta_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1) - src2[k] */
+vmkmStatusCode vmkmSub_tma_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tma_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tma_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tma_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tma_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tma_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1) - transpose(src2[k]) */
+vmkmStatusCode vmkmSub_tta_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tta_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tta_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tta_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tta_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tta_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1[k] - src2[k] */
+vmkmStatusCode vmkmSub_mama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = src1[k] - transpose(src2[k]) */
+vmkmStatusCode vmkmSub_mata_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mata_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mata_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mata_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mata_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_mata_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) - src2[k] */
+vmkmStatusCode vmkmSub_tama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src1[k]) - transpose(src2[k]) */
+vmkmStatusCode vmkmSub_tata_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tata_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tata_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tata_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tata_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmSub_tata_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t width, int32_t height, int32_t count);
+
+/*
+ * Add, Sub: sums and differences of vectors, and of vectors with constants, element by element.
+ *
+ * A constant stands behind the vector in the arguments, also where the vector is subtracted from it.
+ * Works in place. Returns the argument statuses.
+ */
+
+/* dst = src1 + src2 */
+vmkmStatusCode vmkmAdd_vv_32f(const float* src1, int32_t src1ElemStride,
+                              const float* src2, int32_t src2ElemStride,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmAdd_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmAdd_vv_64f(const double* src1, int32_t src1ElemStride,
+                              const double* src2, int32_t src2ElemStride,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmAdd_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = src1[k] + src2 */
+vmkmStatusCode vmkmAdd_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src1[k] + src2[k] */
+vmkmStatusCode vmkmAdd_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/* dst = src + scalar */
+vmkmStatusCode vmkmAdd_vc_32f(const float* src, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmAdd_vc_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmAdd_vc_64f(const double* src, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmAdd_vc_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = src[k] + scalar */
+vmkmStatusCode vmkmAdd_vac_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vac_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vac_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vac_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vac_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vac_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src + scalars[k] */
+vmkmStatusCode vmkmAdd_vca_32f(const float* src, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vca_32f_L(const float* src, int32_t srcElemStride, const float* const* scalarPtrs, int32_t scalarOffset,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, const float* scalars, int32_t scalarStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vca_64f(const double* src, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vca_64f_L(const double* src, int32_t srcElemStride, const double* const* scalarPtrs, int32_t scalarOffset,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, const double* scalars, int32_t scalarStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src[k] + scalars[k] */
+vmkmStatusCode vmkmAdd_vaca_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vaca_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const float* const* scalarPtrs, int32_t scalarOffset,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vaca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const float* scalars, int32_t scalarStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vaca_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vaca_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const double* const* scalarPtrs, int32_t scalarOffset,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmAdd_vaca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const double* scalars, int32_t scalarStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/* dst = src1 - src2 */
+vmkmStatusCode vmkmSub_vv_32f(const float* src1, int32_t src1ElemStride,
+                              const float* src2, int32_t src2ElemStride,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                const float* const* src2ElemPtrs, int32_t src2Offset,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmSub_vv_64f(const double* src1, int32_t src1ElemStride,
+                              const double* src2, int32_t src2ElemStride,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                const double* const* src2ElemPtrs, int32_t src2Offset,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = src1[k] - src2 */
+vmkmStatusCode vmkmSub_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                 const float* src2, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                 const double* src2, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src1 - src2[k] */
+vmkmStatusCode vmkmSub_vva_32f(const float* src1, int32_t src1ElemStride,
+                               const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vva_32f_L(const float* src1, int32_t src1ElemStride,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vva_64f(const double* src1, int32_t src1ElemStride,
+                               const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vva_64f_L(const double* src1, int32_t src1ElemStride,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src1[k] - src2[k] */
+vmkmStatusCode vmkmSub_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/* dst = src - scalar */
+vmkmStatusCode vmkmSub_vc_32f(const float* src, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_vc_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmSub_vc_64f(const double* src, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_vc_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = src[k] - scalar */
+vmkmStatusCode vmkmSub_vac_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vac_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vac_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vac_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vac_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vac_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src - scalars[k] */
+vmkmStatusCode vmkmSub_vca_32f(const float* src, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vca_32f_L(const float* src, int32_t srcElemStride, const float* const* scalarPtrs, int32_t scalarOffset,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, const float* scalars, int32_t scalarStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vca_64f(const double* src, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vca_64f_L(const double* src, int32_t srcElemStride, const double* const* scalarPtrs, int32_t scalarOffset,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, const double* scalars, int32_t scalarStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src[k] - scalars[k] */
+vmkmStatusCode vmkmSub_vaca_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vaca_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const float* const* scalarPtrs, int32_t scalarOffset,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vaca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const float* scalars, int32_t scalarStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vaca_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vaca_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const double* const* scalarPtrs, int32_t scalarOffset,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_vaca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const double* scalars, int32_t scalarStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/* dst = scalar - src */
+vmkmStatusCode vmkmSub_cv_32f(const float* src, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_cv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmSub_cv_64f(const double* src, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmSub_cv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = scalar - src[k] */
+vmkmStatusCode vmkmSub_cva_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cva_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cva_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cva_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = scalars[k] - src */
+vmkmStatusCode vmkmSub_cav_32f(const float* src, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cav_32f_L(const float* src, int32_t srcElemStride, const float* const* scalarPtrs, int32_t scalarOffset,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cav_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, const float* scalars, int32_t scalarStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cav_64f(const double* src, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cav_64f_L(const double* src, int32_t srcElemStride, const double* const* scalarPtrs, int32_t scalarOffset,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cav_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, const double* scalars, int32_t scalarStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = scalars[k] - src[k] */
+vmkmStatusCode vmkmSub_cava_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const float* const* scalarPtrs, int32_t scalarOffset,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const float* scalars, int32_t scalarStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cava_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const double* const* scalarPtrs, int32_t scalarOffset,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSub_cava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const double* scalars, int32_t scalarStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/*
+ * Mul: vectors and matrices times constants.
+ *
+ * `width` and `height` are those of the result. A matrix used transposed is stored with `width` rows and `height` columns.
+ * Works in place. Returns the argument statuses.
+ */
+
+/* dst = src * scalar */
+vmkmStatusCode vmkmMul_vc_32f(const float* src, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmMul_vc_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+vmkmStatusCode vmkmMul_vc_64f(const double* src, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstElemStride,
+                              int32_t length);
+vmkmStatusCode vmkmMul_vc_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t length);
+
+/* dst[k] = src[k] * scalar */
+vmkmStatusCode vmkmMul_vac_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vac_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vac_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vac_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vac_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride, double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vac_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src * scalars[k] */
+vmkmStatusCode vmkmMul_vca_32f(const float* src, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vca_32f_L(const float* src, int32_t srcElemStride, const float* const* scalarPtrs, int32_t scalarOffset,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, const float* scalars, int32_t scalarStride,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vca_64f(const double* src, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                               int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vca_64f_L(const double* src, int32_t srcElemStride, const double* const* scalarPtrs, int32_t scalarOffset,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, const double* scalars, int32_t scalarStride,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t length, int32_t count);
+
+/* dst[k] = src[k] * scalars[k] */
+vmkmStatusCode vmkmMul_vaca_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, const float* scalars, int32_t scalarStride,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vaca_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const float* const* scalarPtrs, int32_t scalarOffset,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vaca_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const float* scalars, int32_t scalarStride,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vaca_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride, const double* scalars, int32_t scalarStride,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vaca_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                  const double* const* scalarPtrs, int32_t scalarOffset,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmMul_vaca_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  const double* scalars, int32_t scalarStride,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                  int32_t length, int32_t count);
+
+/* dst = src * scalar */
+vmkmStatusCode vmkmMul_mc_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_mc_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_mc_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_mc_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst = transpose(src) * scalar */
+vmkmStatusCode vmkmMul_tc_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride, float scalar,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_tc_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float scalar,
+                                float* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_tc_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride, double scalar,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                              int32_t width, int32_t height);
+vmkmStatusCode vmkmMul_tc_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double scalar,
+                                double* const* dstElemPtrs, int32_t dstOffset,
+                                int32_t width, int32_t height);
+
+/* dst[k] = src[k] * scalar */
+vmkmStatusCode vmkmMul_mac_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_mac_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                 float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_mac_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_mac_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_mac_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                 double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_mac_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/* dst[k] = transpose(src[k]) * scalar */
+vmkmStatusCode vmkmMul_tac_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride, float scalar,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_tac_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                 float scalar,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_tac_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, float scalar,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_tac_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride, double scalar,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                               int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_tac_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                 double scalar,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmMul_tac_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride, double scalar,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                 int32_t width, int32_t height, int32_t count);
+
+/*
+ * LComb, Saxpy: weighted sums of two vectors.
+ *
+ * Works in place. Returns the argument statuses.
+ */
+
+/* dst = weight1 * src1 + weight2 * src2 */
+vmkmStatusCode vmkmLComb_vv_32f(const float* src1, int32_t src1ElemStride, float weight1,
+                                const float* src2, int32_t src2ElemStride, float weight2,
+                                float* dst, int32_t dstElemStride,
+                                int32_t length);
+vmkmStatusCode vmkmLComb_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, float weight1,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, float weight2,
+                                  float* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t length);
+vmkmStatusCode vmkmLComb_vv_64f(const double* src1, int32_t src1ElemStride, double weight1,
+                                const double* src2, int32_t src2ElemStride, double weight2,
+                                double* dst, int32_t dstElemStride,
+                                int32_t length);
+vmkmStatusCode vmkmLComb_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, double weight1,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, double weight2,
+                                  double* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t length);
+
+/* dst[k] = weight1 * src1[k] + weight2 * src2 */
+vmkmStatusCode vmkmLComb_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride, float weight1,
+                                 const float* src2, int32_t src2ElemStride, float weight2,
+                                 float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, float weight1,
+                                   const float* src2, int32_t src2ElemStride, float weight2,
+                                   float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, float weight1,
+                                   const float* const* src2ElemPtrs, int32_t src2Offset, float weight2,
+                                   float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride, double weight1,
+                                 const double* src2, int32_t src2ElemStride, double weight2,
+                                 double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, double weight1,
+                                   const double* src2, int32_t src2ElemStride, double weight2,
+                                   double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, double weight1,
+                                   const double* const* src2ElemPtrs, int32_t src2Offset, double weight2,
+                                   double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+
+/* dst[k] = weight1 * src1[k] + weight2 * src2[k] */
+vmkmStatusCode vmkmLComb_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride, float weight1,
+                                  const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, float weight2,
+                                  float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, float weight1,
+                                    const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, float weight2,
+                                    float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, float weight1,
+                                    const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, float weight2,
+                                    float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride, double weight1,
+                                  const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, double weight2,
+                                  double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, double weight1,
+                                    const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, double weight2,
+                                    double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmLComb_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, double weight1,
+                                    const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, double weight2,
+                                    double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                    int32_t length, int32_t count);
+
+/* dst = factor * src1 + src2 */
+vmkmStatusCode vmkmSaxpy_vv_32f(const float* src1, int32_t src1ElemStride, float factor,
+                                const float* src2, int32_t src2ElemStride,
+                                float* dst, int32_t dstElemStride,
+                                int32_t length);
+vmkmStatusCode vmkmSaxpy_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, float factor,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset,
+                                  float* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t length);
+vmkmStatusCode vmkmSaxpy_vv_64f(const double* src1, int32_t src1ElemStride, double factor,
+                                const double* src2, int32_t src2ElemStride,
+                                double* dst, int32_t dstElemStride,
+                                int32_t length);
+vmkmStatusCode vmkmSaxpy_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, double factor,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset,
+                                  double* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t length);
+
+/* dst[k] = factor * src1[k] + src2 */
+vmkmStatusCode vmkmSaxpy_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride, float factor,
+                                 const float* src2, int32_t src2ElemStride,
+                                 float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, float factor,
+                                   const float* src2, int32_t src2ElemStride,
+                                   float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, float factor,
+                                   const float* const* src2ElemPtrs, int32_t src2Offset,
+                                   float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride, double factor,
+                                 const double* src2, int32_t src2ElemStride,
+                                 double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, double factor,
+                                   const double* src2, int32_t src2ElemStride,
+                                   double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, double factor,
+                                   const double* const* src2ElemPtrs, int32_t src2Offset,
+                                   double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+
+/* dst[k] = factor * src1 + src2[k] */
+vmkmStatusCode vmkmSaxpy_vva_32f(const float* src1, int32_t src1ElemStride, float factor,
+                                 const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                 float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vva_32f_L(const float* src1, int32_t src1ElemStride, float factor,
+                                   const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                   float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, float factor,
+                                   const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                   float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vva_64f(const double* src1, int32_t src1ElemStride, double factor,
+                                 const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                 double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                 int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vva_64f_L(const double* src1, int32_t src1ElemStride, double factor,
+                                   const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                   double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                   int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, double factor,
+                                   const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                   double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t length, int32_t count);
+
+/* dst[k] = factor * src1[k] + src2[k] */
+vmkmStatusCode vmkmSaxpy_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride, float factor,
+                                  const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                  float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, float factor,
+                                    const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                    float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, float factor,
+                                    const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                    float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride, double factor,
+                                  const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                  double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                  int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride, double factor,
+                                    const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                    double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                    int32_t length, int32_t count);
+vmkmStatusCode vmkmSaxpy_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride, double factor,
+                                    const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                    double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                    int32_t length, int32_t count);
+
+/*
+ * CrossProduct: of vectors of three elements.
+ *
+ * Works in place. Returns the argument statuses.
+ */
+
+/* dst = src1 x src2 */
+vmkmStatusCode vmkmCrossProduct_vv_32f(const float* src1, int32_t src1ElemStride,
+                                       const float* src2, int32_t src2ElemStride,
+                                       float* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmCrossProduct_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                         const float* const* src2ElemPtrs, int32_t src2Offset,
+                                         float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmCrossProduct_vv_64f(const double* src1, int32_t src1ElemStride,
+                                       const double* src2, int32_t src2ElemStride,
+                                       double* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmCrossProduct_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                         const double* const* src2ElemPtrs, int32_t src2Offset,
+                                         double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst[k] = src1[k] x src2 */
+vmkmStatusCode vmkmCrossProduct_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                        const float* src2, int32_t src2ElemStride,
+                                        float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t count);
+vmkmStatusCode vmkmCrossProduct_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                          const float* src2, int32_t src2ElemStride,
+                                          float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                          const float* const* src2ElemPtrs, int32_t src2Offset,
+                                          float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                        const double* src2, int32_t src2ElemStride,
+                                        double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t count);
+vmkmStatusCode vmkmCrossProduct_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                          const double* src2, int32_t src2ElemStride,
+                                          double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                          const double* const* src2ElemPtrs, int32_t src2Offset,
+                                          double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t count);
+
+/* dst[k] = src1 x src2[k] */
+vmkmStatusCode vmkmCrossProduct_vva_32f(const float* src1, int32_t src1ElemStride,
+                                        const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t count);
+vmkmStatusCode vmkmCrossProduct_vva_32f_L(const float* src1, int32_t src1ElemStride,
+                                          const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                          const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vva_64f(const double* src1, int32_t src1ElemStride,
+                                        const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t count);
+vmkmStatusCode vmkmCrossProduct_vva_64f_L(const double* src1, int32_t src1ElemStride,
+                                          const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t count);
+vmkmStatusCode vmkmCrossProduct_vva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                          const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t count);
+
+/* dst[k] = src1[k] x src2[k] */
+vmkmStatusCode vmkmCrossProduct_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                         const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                         float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                         int32_t count);
+vmkmStatusCode vmkmCrossProduct_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                           const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                           float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                           int32_t count);
+vmkmStatusCode vmkmCrossProduct_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                           const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                           float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                           int32_t count);
+vmkmStatusCode vmkmCrossProduct_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                         const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                         double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                         int32_t count);
+vmkmStatusCode vmkmCrossProduct_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                           const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                           double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                           int32_t count);
+vmkmStatusCode vmkmCrossProduct_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                           const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                           double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                           int32_t count);
+
 /* clang-format on */
 
 #ifdef __cplusplus

@@ -5,9 +5,7 @@
 namespace vmkm {
 
 // `lanes` numbers side by side in one register.
-template <class T, int lanes> struct Lanes {
-    typedef T Vector __attribute__((vector_size(lanes * sizeof(T))));
-};
+template <class T, int lanes> struct Lanes { typedef T Vector __attribute__((vector_size(lanes * sizeof(T)))); };
 template <class T, int lanes> using Vector = typename Lanes<T, lanes>::Vector;
 template <class T> constexpr int fullLanes = 16 / sizeof(T);
 

@@ -18,8 +18,7 @@ constexpr std::size_t arity<Param> = Param::arity;
 // whose parameters (operands, sizes, scalars) each gather the arguments that belong to them.
 template <auto implementation, class Prototype> struct Entry;
 
-template <class Result, class... Params, Result (*implementation)(Params...), class... Args>
-struct Entry<implementation, Result(Args...)> {
+template <class Result, class... Params, Result (*implementation)(Params...), class... Args> struct Entry<implementation, Result(Args...)> {
     static Result call(Args... args) { return gather(std::tuple{args...}, std::index_sequence_for<Params...>{}); }
 
 private:
@@ -43,17 +42,18 @@ private:
 }  // namespace vmkm
 
 // Exports `name`, declared in vmkm.h: a jump through its slot of the entry table to its implementation.
-#define VMKM_EXPORT(name, ...)                                                                                           \
-    extern "C" __attribute__((visibility("hidden"))) decltype(&name) const name##_arraddr;                               \
-    __attribute__((used)) decltype(&name) const name##_arraddr = &vmkm::Entry<__VA_ARGS__, decltype(name)>::call;        \
-    asm(".pushsection .text\n.globl " #name "\n.type " #name ", @function\n" #name ":\n\tjmp *" #name "_arraddr(%rip)\n" \
+#define VMKM_EXPORT(name, ...)                                                                                    \
+    extern "C" __attribute__((visibility("hidden"))) decltype(&name) const name##_arraddr;                        \
+    __attribute__((used)) decltype(&name) const name##_arraddr = &vmkm::Entry<__VA_ARGS__, decltype(name)>::call; \
+    asm(".pushsection .text\n.globl " #name "\n.type " #name ", @function\n" #name ":\n\tjmp *" #name             \
+        "_arraddr(%rip)\n"                                                                                        \
         ".size " #name ", . - " #name "\n.popsection");
 
 // Exports a family, whose `implementation<T, Description>` is the function for an element type and a description:
 // of single objects (two types, two descriptions), or of arrays (two types, three descriptions).
-#define VMKM_EXPORT_SINGLES(name, ...)                                            \
-    VMKM_EXPORT(name##_32f, __VA_ARGS__::implementation<float, vmkm::Standard>)   \
-    VMKM_EXPORT(name##_64f, __VA_ARGS__::implementation<double, vmkm::Standard>)  \
+#define VMKM_EXPORT_SINGLES(name, ...)                                              \
+    VMKM_EXPORT(name##_32f, __VA_ARGS__::implementation<float, vmkm::Standard>)     \
+    VMKM_EXPORT(name##_64f, __VA_ARGS__::implementation<double, vmkm::Standard>)    \
     VMKM_EXPORT(name##_32f_P, __VA_ARGS__::implementation<float, vmkm::PerElement>) \
     VMKM_EXPORT(name##_64f_P, __VA_ARGS__::implementation<double, vmkm::PerElement>)
 #define VMKM_EXPORT_ARRAYS(name, ...)                                              \

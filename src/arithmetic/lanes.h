@@ -1,0 +1,102 @@
+#pragma once
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
+#include "arithmetic/row.h"
+#include "frame/elements.h"
+
+// Objects side by side: a vector holds the same element of as many objects as it has lanes, so that a computation
+// written for one object serves them all, and gives each the bits that it would have alone.
+namespace vmkm {
+
+template <int lanes> using Group = std::array<std::ptrdiff_t, lanes>;  // objects, counted from the group's first
+
+// Calls `step(first, group)` for groups of `lanes` objects. Where fewer are left, the last one takes the other lanes:
+// it is computed and stored more than once, each time the same.
+template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std::ptrdiff_t count, const Step& step) {
+    Group<lanes> group;
+    for (int l = 0; l < lanes; ++l) group[l] = l;
+    std::ptrdiff_t first = 0;
+    for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
+        for (; first < end; first += lanes) step(first, group);
+        for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - first - 1);
+    }
+}
+
+template <class View, std::size_t lanes>
+[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    const auto from = view.from(first);
+    std::array<decltype(from.member(0)), lanes> result;
+    for (std::size_t l = 0; l < lanes; ++l) result[l] = from.member(group[l]);
+    return result;
+}
+
+// One number, or the same number of several objects.
+template <class T, int lanes> struct SideBySide { using Type = Vector<T, lanes>; };
+template <class T> struct SideBySide<T, 1> { using Type = T; };
+template <class T, int lanes> using Side = typename SideBySide<T, lanes>::Type;
+
+// As many vectors as they have lanes: lanes and vectors exchanged.
+[[gnu::always_inline]] inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
+[[gnu::always_inline]] inline void transpose(Vector<double, 2>* v) {
+    const __m128d first = _mm_unpacklo_pd(v[0], v[1]);
+    v[1] = _mm_unpackhi_pd(v[0], v[1]), v[0] = first;
+}
+
+// Elements 0 to n - 1 of each object, of which element j lies at `at(lane, j)`.
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void load(Side<T, lanes>* elements, const At& at) {
+    [&]<int... lane>(std::integer_sequence<int, lane...>) {
+        for (int j = 0; j < n; ++j) elements[j] = Side<T, lanes>{load(at(lane, j))...};
+    }
+    (std::make_integer_sequence<int, lanes>{});
+}
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void store(const Side<T, lanes>* elements, const At& at) {
+    for (int j = 0; j < n; ++j)
+        if constexpr (lanes == 1) store(at(0, j), elements[j]);
+        else
+            for (int l = 0; l < lanes; ++l) store(at(l, j), T{elements[j][l]});
+}
+
+// The same for adjacent elements, from `at(lane)` on: read and written whole, and transposed in registers.
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(Side<T, lanes>* elements, const At& at) {
+    const auto rest = [&]<int done>() { loadAdjacent<n - done, lanes, T>(elements + done, [&](int l) { return at(l) + done; }); };
+    if constexpr (n >= lanes && lanes > 1) {
+        for (int l = 0; l < lanes; ++l) std::memcpy(elements + l, static_cast<const void*>(at(l)), sizeof *elements);
+        transpose(elements);
+        rest.template operator()<lanes>();
+    } else if constexpr (n >= 2 && lanes == 4) {
+        const auto pairs = [&](int l) {
+            const __m128 low = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(at(l))));
+            return _mm_loadh_pi(low, reinterpret_cast<const __m64*>(at(l + 1)));
+        };
+        const __m128 a = pairs(0), b = pairs(2);
+        elements[0] = _mm_shuffle_ps(a, b, 0x88);
+        elements[1] = _mm_shuffle_ps(a, b, 0xDD);
+        rest.template operator()<2>();
+    } else {
+        load<n, lanes, T>(elements, [&](int l, int j) { return at(l) + j; });
+    }
+}
+template <int n, int lanes, class T, class At>
+[[gnu::always_inline]] inline void storeAdjacent(const Side<T, lanes>* elements, const At& at) {
+    const auto rest = [&]<int done>() { storeAdjacent<n - done, lanes, T>(elements + done, [&](int l) { return at(l) + done; }); };
+    if constexpr (n >= lanes && lanes > 1) {
+        Side<T, lanes> objects[lanes];
+        std::copy_n(elements, lanes, objects);
+        transpose(objects);
+        for (int l = 0; l < lanes; ++l) std::memcpy(static_cast<void*>(at(l)), objects + l, sizeof *objects);
+        rest.template operator()<lanes>();
+    } else if constexpr (n >= 2 && lanes == 4) {
+        const __m128 a = _mm_unpacklo_ps(elements[0], elements[1]), b = _mm_unpackhi_ps(elements[0], elements[1]);
+        _mm_storel_pi(reinterpret_cast<__m64*>(at(0)), a), _mm_storeh_pi(reinterpret_cast<__m64*>(at(1)), a);
+        _mm_storel_pi(reinterpret_cast<__m64*>(at(2)), b), _mm_storeh_pi(reinterpret_cast<__m64*>(at(3)), b);
+        rest.template operator()<2>();
+    } else {
+        store<n, lanes, T>(elements, [&](int l, int j) { return at(l) + j; });
+    }
+}
+
+}  // namespace vmkm

@@ -1,0 +1,40 @@
+#pragma once
+#include "arithmetic/sums.h"
+
+// The orders of additions of long sums, chosen at run time.
+namespace vmkm {
+
+// In steps of so many terms, which go to so many partial sums in turn; {1, 1} adds one by one.
+struct Stepping {
+    int step, partials;
+    friend bool operator==(Stepping, Stepping) = default;
+};
+
+// How the partial sums of the element type T are added up.
+template <class T, int partials> constexpr auto partialsOrder() {
+    if constexpr (partials == 1) return Order("0");
+    else if constexpr (partials == 2) return Order("0+1");
+    else if constexpr (partials == 4) return Order("(0+2)+(1+3)");
+    else if constexpr (sizeof(T) == 4) return Order("((0+4)+(2+6))+((1+5)+(3+7))");
+    else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
+}
+
+// The sum of term(0) ... term(count - 1) in such steps.
+template <class T, int step, int partials> struct SteppedSum {
+    template <class Term> [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term) const {
+        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term);
+    }
+};
+
+// Calls `use` with the SteppedSum of these steps: chosen once for many sums.
+template <class T, class Use> [[gnu::always_inline]] inline void withSum(Stepping by, const Use& use) {
+    constexpr int lanes = 16 / sizeof(T);
+    const auto in = [&]<int step, int partials>() { use(SteppedSum<T, step, partials>{}); };
+    if (by == Stepping{lanes, lanes}) in.template operator()<lanes, lanes>();
+    else if (by == Stepping{8, 8}) in.template operator()<8, 8>();
+    else if (by == Stepping{8, 4}) in.template operator()<8, 4>();
+    else if (lanes == 2 && by == Stepping{8, 2}) in.template operator()<8, 2>();
+    else in.template operator()<1, 1>();
+}
+
+}  // namespace vmkm

@@ -1,0 +1,24 @@
+#include "elementwise/elementwise.h"
+
+namespace vmkm {
+namespace {
+
+constexpr Rules combination{
+    .standard32f = {4500}, .standard64f = {4500}, .perObject32f = {4500, 3750}, .perObject64f = {4500}, .perElement = {4500}};
+constexpr Rules scaledSum{
+    .standard32f = {3000, 2000}, .standard64f = {3000, 1200}, .perObject32f = {1500, 1000}, .perObject64f = {1000}, .perElement = {1200}};
+constexpr Rules scaledVector{
+    .standard32f = {3000, 2000}, .standard64f = {3000, 1200}, .perObject32f = {1500}, .perObject64f = {1000}, .perElement = {1200}};
+
+}  // namespace
+
+VMKM_EXPORT_SINGLES(vmkmLComb_vv, Elementwise<Combination, combination, v, c, v, c>)
+VMKM_EXPORT_ARRAYS(vmkmLComb_vav, Elementwise<Combination, combination, va, c, v, c>)
+VMKM_EXPORT_ARRAYS(vmkmLComb_vava, Elementwise<Combination, combination, va, c, va, c>)
+
+VMKM_EXPORT_SINGLES(vmkmSaxpy_vv, Elementwise<ScaledSum, scaledSum, v, c, v>)
+VMKM_EXPORT_ARRAYS(vmkmSaxpy_vav, Elementwise<ScaledSum, scaledSum, va, c, v>)
+VMKM_EXPORT_ARRAYS(vmkmSaxpy_vva, Elementwise<ScaledSum, scaledVector, v, c, va>)
+VMKM_EXPORT_ARRAYS(vmkmSaxpy_vava, Elementwise<ScaledSum, scaledSum, va, c, va>)
+
+}  // namespace vmkm

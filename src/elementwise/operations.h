@@ -1,0 +1,26 @@
+#pragma once
+
+// What the element-wise functions do with an element of each source, or with a vector of elements, in the order of their
+// arguments. Each multiplication and each addition rounds once.
+namespace vmkm {
+
+struct Sum {
+    auto operator()(auto x, auto y) const { return x + y; }
+};
+struct Difference {
+    auto operator()(auto x, auto y) const { return x - y; }
+};
+struct DifferenceFrom {  // the constant comes last and is the minuend
+    auto operator()(auto x, auto c) const { return c - x; }
+};
+struct Product {
+    auto operator()(auto x, auto c) const { return x * c; }
+};
+struct Combination {
+    auto operator()(auto x, auto weight1, auto y, auto weight2) const { return weight1 * x + weight2 * y; }
+};
+struct ScaledSum {
+    auto operator()(auto x, auto factor, auto y) const { return factor * x + y; }
+};
+
+}  // namespace vmkm

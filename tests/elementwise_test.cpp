@@ -1,0 +1,494 @@
+// Sums, differences, products with constants, linear combinations, cross products: every function against its formula.
+#include <sys/mman.h>
+#include <xmmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <string_view>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+enum class Code { m, t, ma, ta, v, va, c, ca };
+using enum Code;
+constexpr bool isArray(Code code) { return code == ma || code == ta || code == va || code == ca; }
+constexpr bool isTransposed(Code code) { return code == t || code == ta; }
+constexpr bool isConstant(Code code) { return code == c || code == ca; }
+constexpr Kind kind(Code code) {
+    constexpr Kind kinds[] = {Kind::matrix, Kind::matrix,  Kind::matrices,  Kind::matrices,
+                              Kind::vector, Kind::vectors, Kind::constants, Kind::constants};
+    return kinds[static_cast<int>(code)];
+}
+
+struct Size {
+    int width, height, count;
+};
+
+struct Argument {  // of a C function: a pointer or a number
+    void* pointer;
+    double number;
+    friend bool operator==(const Argument&, const Argument&) = default;
+    template <class T> T as() const {
+        if constexpr (std::is_pointer_v<T>) return reinterpret_cast<T>(pointer);
+        else return static_cast<T>(number);
+    }
+};
+
+// An operand of whatever type, description and code: element (i, j) for result k.
+struct Operand {
+    virtual ~Operand() = default;
+    virtual double operator()(int k, int i, int j) const = 0;
+    virtual std::vector<Argument> arguments() = 0;
+    virtual bool untouched() const = 0;
+    virtual bool gapsUntouched() = 0;
+
+    Code code;
+    int objects;
+    std::array<int32_t*, 3> strides;  // between objects, rows and elements
+    int32_t* byteOffset;
+    bool null = false;
+};
+template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as, kind(ofCode)> {
+    using Base = Objects<T, as, kind(ofCode)>;
+    OperandOf(Size size, Gaps gaps, int number)
+        : Base(isConstant(ofCode)     ? 1
+               : isTransposed(ofCode) ? size.width
+                                      : size.height,
+               isConstant(ofCode)     ? 1
+               : isTransposed(ofCode) ? size.height
+                                      : size.width,
+               isArray(ofCode) ? size.count : 1, gaps) {
+        code = ofCode;
+        objects = this->count;
+        strides = {&this->objStride, &this->rowStride, &this->elemStride};
+        byteOffset = &this->offset;
+        for (int k = 0; k < this->count; ++k)  // no two operands alike
+            for (int i = 0; i < this->rows; ++i)
+                for (int j = 0; j < this->columns; ++j) this->set(k, i, j, Base::operator()(k, i, j) + number);
+        this->remember();
+    }
+    double operator()(int k, int i, int j) const override {
+        if (!isArray(ofCode)) k = 0;
+        if (isConstant(ofCode)) i = j = 0;
+        return isTransposed(ofCode) ? Base::operator()(k, j, i) : Base::operator()(k, i, j);
+    }
+    bool untouched() const override { return Base::untouched(); }
+    bool gapsUntouched() override { return Base::gapsUntouched(); }
+
+    std::vector<Argument> arguments() override {
+        if (ofCode == c) return {{nullptr, (*this)(0, 0, 0)}};
+        return std::apply(
+            [&](auto* pointer, auto... numbers) {
+                return std::vector<Argument>{{null ? nullptr : const_cast<void*>(static_cast<const void*>(pointer)), 0},
+                                             {nullptr, static_cast<double>(numbers)}...};
+            },
+            Base::args());
+    }
+};
+using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps, int number);
+template <class T, As as> MakeOperand makeOperand(Code code) {
+    constexpr auto make = []<Code code>() -> MakeOperand {
+        return [](Size size, Gaps gaps, int number) -> std::unique_ptr<Operand> {
+            return std::make_unique<OperandOf<T, as, code>>(size, gaps, number);
+        };
+    };
+    const MakeOperand all[] = {make.template operator()<m>(),  make.template operator()<t>(), make.template operator()<ma>(),
+                               make.template operator()<ta>(), make.template operator()<v>(), make.template operator()<va>(),
+                               make.template operator()<c>(),  make.template operator()<ca>()};
+    return all[static_cast<int>(code)];
+}
+
+struct Function;
+
+// A function with operands for a call.
+struct Call {
+    const Function& function;
+    Size size;
+    std::vector<std::unique_ptr<Operand>> sources;
+    std::unique_ptr<Operand> dst;
+
+    vmkmStatusCode operator()() { return into(*dst); }
+    vmkmStatusCode into(Operand& destination);
+};
+
+struct Function {
+    std::string_view name;
+    std::vector<Code> codes;
+    As as;
+    int bytes;
+    bool sized;  // not a cross product
+    MakeOperand (*operand)(Code);
+    vmkmStatusCode (*call)(void (*function)(), const std::vector<Argument>&);
+    void (*function)();
+    double (*expected)(const Call&, int k, int i, int j);
+
+    bool any(bool (*of)(Code)) const { return std::any_of(codes.begin(), codes.end(), of); }
+    bool matrices() const {
+        return any([](Code code) { return code <= ta; });
+    }
+    bool arrays() const { return any(isArray); }
+
+    Call operator()(Size size, Gaps gaps = {}, Gaps dstGaps = {}) const {
+        if (!matrices()) size.height = 1;
+        if (!arrays()) size.count = 1;
+        Call made{*this, size, {}, operand(matrices() ? (arrays() ? ma : m) : arrays() ? va : v)(size, dstGaps, 0)};
+        for (Code code : codes) made.sources.push_back(operand(code)(size, gaps, static_cast<int>(made.sources.size())));
+        return made;
+    }
+};
+
+vmkmStatusCode Call::into(Operand& destination) {
+    std::vector<Argument> all;
+    const auto add = [&](const std::vector<Argument>& more) { all.insert(all.end(), more.begin(), more.end()); };
+    for (const auto& source : sources) add(source->arguments());
+    add(destination.arguments());
+    if (function.sized) add({{nullptr, double(size.width)}});
+    if (function.matrices()) add({{nullptr, double(size.height)}});
+    if (function.arrays()) add({{nullptr, double(size.count)}});
+    return function.call(function.function, all);
+}
+template <class... Args> auto caller(vmkmStatusCode (*)(Args...)) {
+    return [](void (*function)(), const std::vector<Argument>& arguments) {
+        EXPECT_EQ(arguments.size(), sizeof...(Args));
+        return [&]<std::size_t... n>(std::index_sequence<n...>) {
+            return reinterpret_cast<vmkmStatusCode (*)(Args...)>(function)(arguments[n].template as<Args>()...);
+        }
+        (std::index_sequence_for<Args...>{});
+    };
+}
+
+// What an element of the result is, from at(n), the same element of source n.
+const auto sum = [](auto at) { return at(0) + at(1); };
+const auto difference = [](auto at) { return at(0) - at(1); };
+const auto fromConstant = [](auto at) { return at(1) - at(0); };
+const auto product = [](auto at) { return at(0) * at(1); };
+const auto combination = [](auto at) { return at(1) * at(0) + at(3) * at(2); };
+const auto scaledSum = [](auto at) { return at(1) * at(0) + at(2); };
+const auto cross = [](auto at) { return at(0, 1) * at(1, 2) - at(0, 2) * at(1, 1); };  // elements 1 and 2 further on, in a circle
+
+template <class T> struct At {
+    const Call& call;
+    int k, i, j;
+    T operator()(int n, int further = 0) const { return static_cast<T>((*call.sources[n])(k, i, further ? (j + further) % 3 : j)); }
+};
+template <class T, class Formula> double expected(const Call& call, int k, int i, int j) { return Formula{}(At<T>{call, k, i, j}); }
+
+template <class Functions, class Formula>
+void add(std::vector<Function>& all, std::string_view name, const Functions& functions, Formula, std::vector<Code> codes) {
+    everywhere([&]<class T, As as>() {
+        const auto function = functions.template get<T, as>();
+        constexpr bool sized = !std::is_same_v<Formula, std::remove_const_t<decltype(cross)>>;
+        all.push_back({name, codes, as, sizeof(T), sized, &makeOperand<T, as>, caller(function), reinterpret_cast<void (*)()>(function),
+                       &expected<T, Formula>});
+        if (as == As::perObject && !all.back().arrays()) all.pop_back();  // there is none
+    });
+}
+
+std::vector<Function> allFunctions() {
+    std::vector<Function> all;
+#define SINGLES(name, formula, ...) add(all, #name, VMKM_SINGLES(vmkm##name), formula, {__VA_ARGS__})
+#define ARRAYS(name, formula, ...) add(all, #name, VMKM_ARRAYS(vmkm##name), formula, {__VA_ARGS__})
+    SINGLES(Add_mm, sum, m, m);
+    SINGLES(Add_tm, sum, t, m);
+    SINGLES(Add_tt, sum, t, t);
+    ARRAYS(Add_mam, sum, ma, m);
+    ARRAYS(Add_mat, sum, ma, t);
+    ARRAYS(Add_tam, sum, ta, m);
+    ARRAYS(Add_tat, sum, ta, t);
+    ARRAYS(Add_mama, sum, ma, ma);
+    ARRAYS(Add_tama, sum, ta, ma);
+    ARRAYS(Add_tata, sum, ta, ta);
+    SINGLES(Sub_mm, difference, m, m);
+    SINGLES(Sub_mt, difference, m, t);
+    SINGLES(Sub_tm, difference, t, m);
+    SINGLES(Sub_tt, difference, t, t);
+    ARRAYS(Sub_mam, difference, ma, m);
+    ARRAYS(Sub_mat, difference, ma, t);
+    ARRAYS(Sub_tam, difference, ta, m);
+    ARRAYS(Sub_tat, difference, ta, t);
+    ARRAYS(Sub_mma, difference, m, ma);
+    ARRAYS(Sub_mta, difference, m, ta);
+    ARRAYS(Sub_tma, difference, t, ma);
+    ARRAYS(Sub_tta, difference, t, ta);
+    ARRAYS(Sub_mama, difference, ma, ma);
+    ARRAYS(Sub_mata, difference, ma, ta);
+    ARRAYS(Sub_tama, difference, ta, ma);
+    ARRAYS(Sub_tata, difference, ta, ta);
+
+    SINGLES(Add_vv, sum, v, v);
+    ARRAYS(Add_vav, sum, va, v);
+    ARRAYS(Add_vava, sum, va, va);
+    SINGLES(Add_vc, sum, v, c);
+    ARRAYS(Add_vac, sum, va, c);
+    ARRAYS(Add_vca, sum, v, ca);
+    ARRAYS(Add_vaca, sum, va, ca);
+    SINGLES(Sub_vv, difference, v, v);
+    ARRAYS(Sub_vav, difference, va, v);
+    ARRAYS(Sub_vva, difference, v, va);
+    ARRAYS(Sub_vava, difference, va, va);
+    SINGLES(Sub_vc, difference, v, c);
+    ARRAYS(Sub_vac, difference, va, c);
+    ARRAYS(Sub_vca, difference, v, ca);
+    ARRAYS(Sub_vaca, difference, va, ca);
+    SINGLES(Sub_cv, fromConstant, v, c);
+    ARRAYS(Sub_cva, fromConstant, va, c);
+    ARRAYS(Sub_cav, fromConstant, v, ca);
+    ARRAYS(Sub_cava, fromConstant, va, ca);
+
+    SINGLES(Mul_vc, product, v, c);
+    ARRAYS(Mul_vac, product, va, c);
+    ARRAYS(Mul_vca, product, v, ca);
+    ARRAYS(Mul_vaca, product, va, ca);
+    SINGLES(Mul_mc, product, m, c);
+    SINGLES(Mul_tc, product, t, c);
+    ARRAYS(Mul_mac, product, ma, c);
+    ARRAYS(Mul_tac, product, ta, c);
+    SINGLES(LComb_vv, combination, v, c, v, c);
+    ARRAYS(LComb_vav, combination, va, c, v, c);
+    ARRAYS(LComb_vava, combination, va, c, va, c);
+    SINGLES(Saxpy_vv, scaledSum, v, c, v);
+    ARRAYS(Saxpy_vav, scaledSum, va, c, v);
+    ARRAYS(Saxpy_vva, scaledSum, v, c, va);
+    ARRAYS(Saxpy_vava, scaledSum, va, c, va);
+    SINGLES(CrossProduct_vv, cross, v, v);
+    ARRAYS(CrossProduct_vav, cross, va, v);
+    ARRAYS(CrossProduct_vva, cross, v, va);
+    ARRAYS(CrossProduct_vava, cross, va, va);
+    return all;
+}
+
+template <class Test> void ofEveryFunction(const Test& test) {
+    static const std::vector<Function> all = allFunctions();
+    for (const Function& function : all) {
+        SCOPED_TRACE(testing::Message() << function.name << ", " << function.bytes << " bytes, description "
+                                        << static_cast<int>(function.as));
+        test(function);
+    }
+}
+
+// Calls `test(i, j, k)` for each element of the result.
+template <class Test> void each(const Call& call, const Test& test) {
+    for (int k = 0; k < call.size.count; ++k)
+        for (int i = 0; i < call.size.height; ++i)
+            for (int j = 0; j < call.size.width; ++j) test(k, i, j);
+}
+void expectResult(const Call& call) {
+    int wrong = 0;
+    each(call, [&](int k, int i, int j) {
+        const double result = (*call.dst)(k, i, j), expected = call.function.expected(call, k, i, j);
+        if ((result != expected || std::signbit(result) != std::signbit(expected)) && !wrong++)
+            ADD_FAILURE() << result << " in place of " << expected << ": object " << k << ", row " << i << ", column " << j;
+    });
+}
+
+const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5}, {5, 5, 3}, {6, 6, 3},  {2, 2, 9},
+                      {3, 2, 7}, {1, 4, 3}, {5, 1, 4}, {7, 9, 2}, {45, 50, 2}};
+const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
+
+// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless.
+template <class Test> void inAllLayouts(const Function& function, const Test& test) {
+    for (const Size& size : sizes)
+        for (const Gaps& gaps : layouts)
+            for (const Gaps& dstGaps : {gaps, gapless}) {
+                SCOPED_TRACE(testing::Message()
+                             << size.width << " x " << size.height << " x " << size.count << ", gaps " << &gaps - layouts);
+                if (function.sized || size.width == 3) {
+                    Call call = function(size, gaps, dstGaps);
+                    test(call);
+                };
+            }
+}
+
+TEST(Elementwise, GivesTheFormula) {
+    ofEveryFunction([](const Function& function) {
+        inAllLayouts(function, [](Call& call) {
+            ASSERT_EQ(call(), vmkmOk);
+            expectResult(call);
+            EXPECT_TRUE(call.dst->gapsUntouched());
+            for (const auto& source : call.sources) EXPECT_TRUE(source->untouched());
+        });
+    });
+}
+
+// Objects that lie one within the other: the first element of each, then the second of each.
+TEST(Elementwise, GivesTheFormulaForInterleavedObjects) {
+    ofEveryFunction([](const Function& function) {
+        if (function.as != As::standard || !function.arrays()) return;
+        const Size size{3, 4, 50};
+        Call call = function(size);
+        const auto interleave = [&](Operand& operand) {
+            const auto [object, row, element] = operand.strides;
+            *object = function.bytes;
+            *row *= operand.objects;
+            *element *= operand.objects;
+        };
+        interleave(*call.dst);
+        for (const auto& source : call.sources) interleave(*source);
+        ASSERT_EQ(call(), vmkmOk);
+        expectResult(call);
+    });
+}
+
+// The destination may be a source of its own kind, element for element.
+TEST(Elementwise, WorksInPlace) {
+    ofEveryFunction([](const Function& function) {
+        inAllLayouts(function, [](Call& call) {
+            for (const auto& source : call.sources) {
+                if (source->code != call.dst->code) continue;
+                ASSERT_EQ(call(), vmkmOk);
+                ASSERT_EQ(call.into(*source), vmkmOk);
+                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, i, j), (*call.dst)(k, i, j)); });
+            }
+        });
+    });
+}
+
+TEST(Elementwise, ReachesObjectsBeyond2GiB) {
+    constexpr int32_t stride = 1 << 30, count = 4, element = sizeof(float);
+    constexpr std::size_t size = std::size_t{stride} * count;
+    void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(memory, MAP_FAILED);
+    float* const base = static_cast<float*>(memory);
+    float* const elements[] = {base, base + 1, base + 2};
+    ASSERT_EQ(vmkmAdd_vac_32f(base, stride, element, 1, base, stride, element, 3, count), vmkmOk);
+    ASSERT_EQ(vmkmAdd_vac_32f_P(elements, 0, stride, 2, elements, 0, stride, 3, count), vmkmOk);
+    for (std::size_t k = 0; k < count; ++k)
+        for (int j = 0; j < 3; ++j) EXPECT_EQ(base[k * (stride / element) + j], 3) << "object " << k;
+    munmap(memory, size);
+}
+
+// ---- Statuses ----
+
+enum class Fault { null, count, size, stride, offset };
+constexpr vmkmStatusCode statuses[] = {vmkmErrNullPointer, vmkmErrCountNotPositive, vmkmErrSizeNotPositive, vmkmErrBadStride,
+                                       vmkmErrBadOffset};
+
+std::vector<Fault> orderOfChecks(const Function& function) {
+    using enum Fault;
+    const std::string_view name = function.name;
+    if (name == "Add_vav" || name == "Sub_vav" || name == "CrossProduct_vav")
+        return function.as == As::perElement ? std::vector{null, size, stride, count, offset}
+                                             : std::vector{null, size, stride, offset, count};
+    if (function.as == As::standard && (name == "Add_mam" || name == "Sub_mam" || name == "Sub_mma")) return {null, count, stride, size};
+    return {null, count, size, stride, offset};
+}
+
+TEST(Elementwise, ChecksInTheOrderOfTheFamily) {
+    ofEveryFunction([](const Function& function) {
+        const auto spoil = [&](Call& call, Fault fault) {  // false: the function has no such argument
+            switch (fault) {
+                case Fault::null:
+                    return call.dst->null = true;
+                case Fault::count:
+                    return call.size.count = 0, function.arrays();
+                case Fault::size:
+                    return call.size.width = 0, function.sized;
+                case Fault::stride:
+                    for (int32_t* stride : call.dst->strides) *stride = 0;
+                    return function.arrays() || function.as == As::standard;
+                case Fault::offset:
+                    return *call.dst->byteOffset = -8, function.as != As::standard;
+            }
+            return false;
+        };
+        const std::vector<Fault> order = orderOfChecks(function);
+        for (std::size_t first = 0; first < order.size(); ++first)
+            for (std::size_t second = first; second < order.size(); ++second) {
+                Call call = function({3, 2, 3});
+                if (!spoil(call, order[first]) || !spoil(call, order[second])) continue;
+                EXPECT_EQ(call(), statuses[static_cast<int>(order[first])]) << "and " << statuses[static_cast<int>(order[second])];
+            }
+    });
+}
+
+TEST(Elementwise, ChecksEveryOperand) {
+    ofEveryFunction([](const Function& function) {
+        Call call = function({3, 2, 3});
+        const auto check = [&](Operand& operand, auto& value, auto bad, vmkmStatusCode status) {
+            const auto before = operand.arguments();
+            const auto good = std::exchange(value, bad);
+            if (operand.arguments() != before) {
+                EXPECT_EQ(call(), status) << bad << " in place of " << good;
+            }
+            value = good;
+        };
+        const auto checkAll = [&](Operand& operand) {
+            check(operand, operand.null, true, vmkmErrNullPointer);
+            for (int32_t* stride : operand.strides)
+                for (int32_t bad : {0, -8, 18}) check(operand, *stride, bad, vmkmErrBadStride);
+            for (int32_t bad : {-8, 2}) check(operand, *operand.byteOffset, bad, vmkmErrBadOffset);
+        };
+        for (const auto& source : call.sources)
+            if (source->code != c) checkAll(*source);
+        checkAll(*call.dst);
+        EXPECT_TRUE(call.dst->untouched());
+    });
+}
+
+// ---- Threads ----
+
+// The last count that does not ask for threads, with 2 x 4 or 3 elements: 32f and 64f, adjacent elements and others, in the
+// standard description and by object; then by element.
+const struct {
+    std::string_view name;
+    int counts[9];
+} limits[] = {
+    {"Add_mam", {186, 124, 124, 124, 124, 124, 124, 124, 124}},
+    {"Sub_tata", {124, 83, 83, 83, 83, 83, 83, 83, 83}},
+    {"Add_vav", {799, 799, 232, 232, 416, 416, 416, 416, 249}},
+    {"Sub_vava", {533, 533, 155, 155, 277, 277, 277, 277, 166}},
+    {"Add_vac", {799, 799, 232, 232, 416, 416, 416, 416, 249}},
+    {"Sub_vca", {1199, 1199, 349, 349, 624, 624, 624, 624, 374}},
+    {"Sub_cava", {685, 685, 200, 200, 357, 357, 357, 357, 214}},
+    {"Sub_cva", {2399, 2399, 699, 699, 1249, 1249, 1249, 1249, 749}},
+    {"Mul_vac", {416, 240, 600, 240, 600, 240, 600, 240, 240}},
+    {"Mul_vca", {524, 524, 524, 524, 299, 299, 299, 299, 161}},
+    {"Mul_vaca", {300, 300, 300, 300, 171, 171, 171, 171, 92}},
+    {"Mul_tac", {218, 218, 218, 218, 218, 93, 218, 218, 106}},
+    {"LComb_vav", {749, 749, 749, 749, 749, 624, 749, 749, 749}},
+    {"LComb_vava", {500, 500, 500, 500, 500, 416, 500, 500, 500}},
+    {"Saxpy_vav", {499, 332, 499, 199, 249, 166, 166, 166, 199}},
+    {"Saxpy_vva", {499, 332, 499, 199, 249, 249, 166, 166, 199}},
+    {"Saxpy_vava", {333, 222, 333, 133, 166, 111, 111, 111, 133}},
+    {"CrossProduct_vva", {1499, 1499, 1499, 1499, 1499, 1499, 1499, 1499, 1499}},
+    {"CrossProduct_vava", {1000, 1000, 1000, 1000, 1000, 1000, 1000, 1000, 1000}},
+};
+
+TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
+    ofEveryFunction([](const Function& function) {
+        for (const auto& [name, counts] : limits)
+            for (bool apart : {false, true}) {
+                if (name != function.name) continue;
+                const bool matrices = name.find("_m") < name.size() || name.find("_t") < name.size();
+                const int count =
+                    counts[function.as == As::perElement ? 8 : 4 * (function.as == As::perObject) + 2 * (function.bytes == 8) + apart];
+                for (bool more : {false, true}) {
+                    Call call = function({matrices ? 2 : 3, 4, count + more}, {.elem = apart}, {.elem = apart});
+                    Core core({.threads = 1});
+                    ASSERT_EQ(call(), vmkmOk);
+                    EXPECT_EQ(core.threadsAsked, more) << count + more << " objects";
+                }
+            }
+    });
+}
+
+TEST(Elementwise, RoundsAsTheCallerWantsOnAnyNumberOfThreads) {
+    ofEveryFunction([](const Function& function) {
+        if (function.name != "Add_tam" && function.name != "Mul_vaca") return;
+        Call call = function({function.sized ? 60 : 3, 2, 20000});
+        const unsigned usual = _mm_getcsr(), upwards = usual | _MM_ROUND_UP | _MM_FLUSH_ZERO_ON;
+        for (unsigned mode : {usual, upwards})  // the first calls start the threads, which take over the mode of that moment
+            for (int threads : {8, 1}) {
+                Core core({.threads = threads});
+                _mm_setcsr(mode);
+                EXPECT_EQ(call(), vmkmOk);
+                expectResult(call);
+            }
+        _mm_setcsr(usual);
+    });
+}
+
+}  // namespace
