@@ -1787,6 +1787,409 @@ vmkmStatusCode vmkmCrossProduct_vava_64f_P(const double* const* src1ElemPtrs, in
                                            double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
                                            int32_t count);
 
+/*
+ * Mul: matrix products.
+ *
+ * Each source has its own `width` and `height`, those of the matrix as stored, also when it is used transposed. The destination has
+ * the shape of the product.
+ * Returns the argument statuses, and vmkmErrShapeMismatch when the shapes do not allow the product.
+ */
+
+/* dst = src1 * src2 */
+vmkmStatusCode vmkmMul_mm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_mm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst = src1 * transpose(src2) */
+vmkmStatusCode vmkmMul_mt_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mt_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_mt_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mt_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst = transpose(src1) * src2 */
+vmkmStatusCode vmkmMul_tm_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tm_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_tm_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tm_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst = transpose(src1) * transpose(src2) */
+vmkmStatusCode vmkmMul_tt_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              float* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tt_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_tt_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                              double* dst, int32_t dstRowStride, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tt_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst[k] = src1[k] * src2 */
+vmkmStatusCode vmkmMul_mam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1[k] * transpose(src2) */
+vmkmStatusCode vmkmMul_mat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * src2 */
+vmkmStatusCode vmkmMul_tam_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tam_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tam_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tam_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tam_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tam_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * transpose(src2) */
+vmkmStatusCode vmkmMul_tat_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tat_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tat_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tat_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tat_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2RowStride, int32_t src2ElemStride, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tat_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1 * src2[k] */
+vmkmStatusCode vmkmMul_mma_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mma_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mma_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mma_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mma_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mma_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1 * transpose(src2[k]) */
+vmkmStatusCode vmkmMul_mta_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mta_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mta_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mta_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mta_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mta_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1) * src2[k] */
+vmkmStatusCode vmkmMul_tma_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tma_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tma_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tma_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tma_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tma_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1) * transpose(src2[k]) */
+vmkmStatusCode vmkmMul_tta_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tta_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tta_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tta_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                               int32_t src2Width, int32_t src2Height,
+                               double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tta_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tta_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                 int32_t src2Width, int32_t src2Height,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1[k] * src2[k] */
+vmkmStatusCode vmkmMul_mama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1[k] * transpose(src2[k]) */
+vmkmStatusCode vmkmMul_mata_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mata_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mata_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mata_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mata_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mata_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * src2[k] */
+vmkmStatusCode vmkmMul_tama_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tama_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tama_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tama_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tama_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tama_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * transpose(src2[k]) */
+vmkmStatusCode vmkmMul_tata_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tata_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tata_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tata_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2RowStride, int32_t src2ElemStride,
+                                int32_t src2Width, int32_t src2Height,
+                                double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tata_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2RowStride, int32_t src2ElemStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tata_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                  int32_t src2Width, int32_t src2Height,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst = src1 * src2, each of 16 adjacent floats, row by row. `dst` may overlap the sources in any way. Checks null pointers only. */
+vmkmStatusCode vmkmMul_mm4x4_32f(const float* src1, const float* src2, float* dst);
+
 /* clang-format on */
 
 #ifdef __cplusplus

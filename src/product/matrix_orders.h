@@ -1,0 +1,35 @@
+#pragma once
+#include "arithmetic/steps.h"
+
+// In which order the products of an element are added up. It fixes the last bits of every result.
+namespace vmkm {
+
+// By the element's row: in whole groups of four result rows, and in the one, two or three rows left over.
+struct ProductOrders {
+    Stepping whole, left[3][3];
+
+    constexpr Stepping of(int row, int rows) const {
+        const int over = rows % 4, grouped = rows - over;
+        return row < grouped ? whole : left[over - 1][row - grouped];
+    }
+    friend bool operator==(const ProductOrders&, const ProductOrders&) = default;
+};
+
+// In ascending order, starting at +0, or with the first product: ((p0 + p1) + p2) + ...
+inline constexpr ProductOrders productsInTurn{{1, 1}, {{{1, 1}}, {{1, 1}, {1, 1}}, {{1, 1}, {1, 1}, {1, 1}}}};
+inline constexpr ProductOrders firstProductFirst{};
+
+// Of adjacent elements, by which factors are used transposed.
+template <class T, bool transposed1, bool transposed2>
+constexpr ProductOrders adjacentOrders = [] {
+    constexpr Stepping narrow{16 / sizeof(T), 16 / sizeof(T)}, wide{8, 8};
+    return ProductOrders{narrow, {{wide}, {narrow, narrow}, {narrow, narrow, narrow}}};
+}();
+template <>
+inline constexpr ProductOrders adjacentOrders<float, false, true>{{4, 4}, {{{8, 8}}, {{8, 8}, {8, 4}}, {{8, 4}, {8, 4}, {8, 4}}}};
+template <>
+inline constexpr ProductOrders adjacentOrders<double, false, true>{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}};
+template <>
+inline constexpr ProductOrders adjacentOrders<double, true, false>{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}};
+
+}  // namespace vmkm

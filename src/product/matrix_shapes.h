@@ -1,0 +1,113 @@
+#pragma once
+#include <algorithm>
+
+#include "arithmetic/lanes.h"
+#include "arithmetic/row.h"
+#include "frame/views.h"
+#include "product/matrix_orders.h"
+
+// Products of matrices of any shape: d = a b.
+//
+// A row of the result is computed up to twelve columns at a time, from a copy of those columns of b. So b may be used
+// transposed, and d may lie on it where a has no more than four rows.
+namespace vmkm {
+
+struct ProductShape {
+    int rows, inner, columns;
+};
+
+// Row i of the result, one element after the other, wherever they lie. `sum` is a SteppedSum.
+template <class T, class Sum, class A, class B, class D>
+[[gnu::always_inline]] inline void multiplyRow(const Sum& sum, ProductShape shape, int i, const A& a, const B& b, const D& d) {
+    for (int j = 0; j < shape.columns; ++j)
+        store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
+}
+
+constexpr int mostCopied = 6144;  // elements of b, on the stack
+
+// Copies columns `first` to `first + columns - 1` of b, and zeros up to `width`.
+template <int width, class T> void copyColumns(T* copy, const Matrix<const T>& b, int rows, int first, int columns) {
+    constexpr int lanes = fullLanes<T>;
+    for (int j = 0; j < width; j += lanes) {
+        const bool whole = j + lanes <= columns;
+        int k = 0;
+        if (whole && b.elemStride == sizeof(T)) {
+            for (; k < rows; ++k) Row<T, lanes>::load(b.at(k, first + j)).store(copy + k * width + j);
+        } else if (whole && b.rowStride == sizeof(T)) {
+            for (; k + lanes <= rows; k += lanes) {
+                Vector<T, lanes> block[lanes];
+                loadAdjacent<lanes, lanes, T>(block, [&](int l) { return b.at(k, first + j + l); });
+                for (int r = 0; r < lanes; ++r) Row<T, lanes>{block[r], {}}.store(copy + (k + r) * width + j);
+            }
+        }
+        for (; k < rows; ++k)
+            for (int l = j; l < j + lanes; ++l) copy[k * width + l] = l < columns ? load(b.at(k, first + l)) : T{};
+    }
+}
+
+// Some rows of some columns of a product.
+template <class T> struct PartOfProduct {
+    const T* a;
+    std::ptrdiff_t aRowStride, aElemStride;
+    const T* columnsOfB;
+    std::ptrdiff_t inner;
+    T* d;
+    std::ptrdiff_t dRowStride, dElemStride;
+    int rows, columns;
+};
+template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, const PartOfProduct<T>& part) {
+    withSum<T>(
+        by, [&](const auto& sum) __attribute__((always_inline)) {
+            const T *a = part.a, *b = static_cast<const T*>(__builtin_assume_aligned(part.columnsOfB, 16));
+            T* d = part.d;
+            const std::ptrdiff_t aElemStride = part.aElemStride, inner = part.inner, dElemStride = part.dElemStride;
+            const int columns = part.columns;
+            const auto keep = [&](const Row<T, width>& row) __attribute__((always_inline)) {
+                if (columns == width && dElemStride == sizeof(T)) return row.store(d);
+                row.scatter([&](int j, T value) {
+                    if (j < columns) store(shifted(d, j * dElemStride), value);
+                });
+            };
+            for (int i = 0; i < part.rows; ++i) {
+                keep(sum(
+                    inner, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                        return load(shifted(a, k * aElemStride)) * Row<T, width>::load(b + k * width);
+                    }));
+                a = shifted(a, part.aRowStride);
+                d = shifted(d, part.dRowStride);
+            }
+        });
+}
+
+template <class T>
+void multiplyShapes(ProductShape shape, const ProductOrders& orders, const Matrix<const T>& a, const Matrix<const T>& b,
+                    const Matrix<T>& d) {
+    const int widest = mostCopied / shape.inner;
+    if (widest < 4) {
+        for (int i = 0; i < shape.rows; ++i)
+            withSum<T>(orders.of(i, shape.rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
+        return;
+    }
+    alignas(16) T columnsOfB[mostCopied];
+    const int left = shape.rows % 4, whole = shape.rows - left;
+    for (int first = 0; first < shape.columns;) {
+        const auto next = [&]<int width>() {
+            const int columns = std::min(width, shape.columns - first);
+            copyColumns<width>(columnsOfB, b, shape.inner, first, columns);
+            const auto rows = [&](Stepping by, int i, int count) {
+                multiplyPart<width, T>(by, {a.at(i, 0), a.rowStride, a.elemStride, columnsOfB, shape.inner, d.at(i, first), d.rowStride,
+                                            d.elemStride, count, columns});
+            };
+            if (whole) rows(orders.whole, 0, whole);
+            for (int i = 0; i < left; ++i) rows(orders.left[left - 1][i], whole + i, 1);
+            first += columns;
+        };
+        const int columnsLeft = shape.columns - first;
+        if (columnsLeft > 8 && columnsLeft <= 12 && widest >= 12) next.template operator()<12>();
+        else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
+        else if (columnsLeft > 2 || sizeof(T) == 4) next.template operator()<4>();
+        else next.template operator()<2>();
+    }
+}
+
+}  // namespace vmkm
