@@ -2190,6 +2190,406 @@ vmkmStatusCode vmkmMul_tata_64f_P(const double* const* src1ElemPtrs, int32_t src
 /* dst = src1 * src2, each of 16 adjacent floats, row by row. `dst` may overlap the sources in any way. Checks null pointers only. */
 vmkmStatusCode vmkmMul_mm4x4_32f(const float* src1, const float* src2, float* dst);
 
+/*
+ * Mul: matrices times vectors.
+ *
+ * `width` and `height` are those of the matrix as stored, also when it is used transposed. The destination has as many elements as
+ * the matrix, as used, has rows.
+ * Returns the argument statuses, and vmkmErrShapeMismatch when the length of the vector does not fit the matrix.
+ */
+
+/* dst = src1 * src2 */
+vmkmStatusCode vmkmMul_mv_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                              float* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_mv_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                              double* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_mv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst = transpose(src1) * src2 */
+vmkmStatusCode vmkmMul_tv_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                              float* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmMul_tv_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                              const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                              double* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmMul_tv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst[k] = src1 * src2[k] */
+vmkmStatusCode vmkmMul_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mva_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mva_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mva_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1) * src2[k] */
+vmkmStatusCode vmkmMul_tva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tva_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tva_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tva_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1[k] * src2 */
+vmkmStatusCode vmkmMul_mav_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mav_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * src2 */
+vmkmStatusCode vmkmMul_tav_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                               float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                                 float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                 float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tav_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                               int32_t src1Width, int32_t src1Height,
+                               const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                               double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                                 double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                 int32_t src1Width, int32_t src1Height,
+                                 const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                 double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1[k] * src2[k] */
+vmkmStatusCode vmkmMul_mava_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_mava_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_mava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = transpose(src1[k]) * src2[k] */
+vmkmStatusCode vmkmMul_tava_32f(const float* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                  float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                  float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmMul_tava_64f(const double* src1, int32_t src1ObjStride, int32_t src1RowStride, int32_t src1ElemStride,
+                                int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1RowStride, int32_t src1ElemStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                  double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmMul_tava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                  int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                  double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/*
+ * Gaxpy: a matrix times a vector, plus a vector.
+ *
+ * The destination has as many elements as the matrix has rows.
+ * Returns the argument statuses, and vmkmErrShapeMismatch when the length of a vector does not fit the matrix.
+ */
+
+/* dst = src1 * src2 + src3 */
+vmkmStatusCode vmkmGaxpy_mv_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                const float* src2, int32_t src2ElemStride, int32_t src2Length,
+                                const float* src3, int32_t src3ElemStride, int32_t src3Length,
+                                float* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmGaxpy_mv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                  const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                  const float* const* src3ElemPtrs, int32_t src3Offset, int32_t src3Length,
+                                  float* const* dstElemPtrs, int32_t dstOffset);
+vmkmStatusCode vmkmGaxpy_mv_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                const double* src2, int32_t src2ElemStride, int32_t src2Length,
+                                const double* src3, int32_t src3ElemStride, int32_t src3Length,
+                                double* dst, int32_t dstElemStride);
+vmkmStatusCode vmkmGaxpy_mv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                  const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2Length,
+                                  const double* const* src3ElemPtrs, int32_t src3Offset, int32_t src3Length,
+                                  double* const* dstElemPtrs, int32_t dstOffset);
+
+/* dst[k] = src1 * src2[k] + src3[k] */
+vmkmStatusCode vmkmGaxpy_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                 const float* src3, int32_t src3ObjStride, int32_t src3ElemStride, int32_t src3Length,
+                                 float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mva_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                   const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                   const float* const* src3ObjPtrs, int32_t src3Offset, int32_t src3ElemStride, int32_t src3Length,
+                                   float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mva_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                   const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                   const float* const* src3ElemPtrs, int32_t src3Offset, int32_t src3ObjStride, int32_t src3Length,
+                                   float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mva_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                 const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                 const double* src3, int32_t src3ObjStride, int32_t src3ElemStride, int32_t src3Length,
+                                 double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mva_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                   const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                   const double* const* src3ObjPtrs, int32_t src3Offset, int32_t src3ElemStride, int32_t src3Length,
+                                   double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mva_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                   const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                   const double* const* src3ElemPtrs, int32_t src3Offset, int32_t src3ObjStride, int32_t src3Length,
+                                   double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/* dst[k] = src1 * src2[k] + src3 */
+vmkmStatusCode vmkmGaxpy_mvav_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                  const float* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                  const float* src3, int32_t src3ElemStride, int32_t src3Length,
+                                  float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mvav_32f_L(const float* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                    const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                    const float* src3, int32_t src3ElemStride, int32_t src3Length,
+                                    float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mvav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                    const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                    const float* const* src3ElemPtrs, int32_t src3Offset, int32_t src3Length,
+                                    float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mvav_64f(const double* src1, int32_t src1RowStride, int32_t src1ElemStride, int32_t src1Width, int32_t src1Height,
+                                  const double* src2, int32_t src2ObjStride, int32_t src2ElemStride, int32_t src2Length,
+                                  const double* src3, int32_t src3ElemStride, int32_t src3Length,
+                                  double* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mvav_64f_L(const double* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                    int32_t src1Width, int32_t src1Height,
+                                    const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride, int32_t src2Length,
+                                    const double* src3, int32_t src3ElemStride, int32_t src3Length,
+                                    double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride, int32_t count);
+vmkmStatusCode vmkmGaxpy_mvav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1Width, int32_t src1Height,
+                                    const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride, int32_t src2Length,
+                                    const double* const* src3ElemPtrs, int32_t src3Offset, int32_t src3Length,
+                                    double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride, int32_t count);
+
+/*
+ * DotProduct: of vectors.
+ *
+ * `dst` receives one number for each object, without gaps, in every description.
+ * Returns the argument statuses.
+ */
+
+/* dst[0] = src1 . src2 */
+vmkmStatusCode vmkmDotProduct_vv_32f(const float* src1, int32_t src1ElemStride,
+                                     const float* src2, int32_t src2ElemStride,
+                                     float* dst, int32_t length);
+vmkmStatusCode vmkmDotProduct_vv_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset,
+                                       const float* const* src2ElemPtrs, int32_t src2Offset,
+                                       float* dst, int32_t length);
+vmkmStatusCode vmkmDotProduct_vv_64f(const double* src1, int32_t src1ElemStride,
+                                     const double* src2, int32_t src2ElemStride,
+                                     double* dst, int32_t length);
+vmkmStatusCode vmkmDotProduct_vv_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset,
+                                       const double* const* src2ElemPtrs, int32_t src2Offset,
+                                       double* dst, int32_t length);
+
+/* dst[k] = src1[k] . src2 */
+vmkmStatusCode vmkmDotProduct_vav_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                      const float* src2, int32_t src2ElemStride,
+                                      float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vav_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                        const float* src2, int32_t src2ElemStride,
+                                        float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vav_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                        const float* const* src2ElemPtrs, int32_t src2Offset,
+                                        float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vav_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                      const double* src2, int32_t src2ElemStride,
+                                      double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vav_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                        const double* src2, int32_t src2ElemStride,
+                                        double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vav_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                        const double* const* src2ElemPtrs, int32_t src2Offset,
+                                        double* dst, int32_t length, int32_t count);
+
+/* dst[k] = src1[k] . src2[k] */
+vmkmStatusCode vmkmDotProduct_vava_32f(const float* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                       const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vava_32f_L(const float* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                         const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vava_32f_P(const float* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                         const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vava_64f(const double* src1, int32_t src1ObjStride, int32_t src1ElemStride,
+                                       const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vava_64f_L(const double* const* src1ObjPtrs, int32_t src1Offset, int32_t src1ElemStride,
+                                         const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmDotProduct_vava_64f_P(const double* const* src1ElemPtrs, int32_t src1Offset, int32_t src1ObjStride,
+                                         const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         double* dst, int32_t length, int32_t count);
+
+/*
+ * L2Norm: the length of a vector, the square root of the sum of its squares. Nothing is scaled: large elements can overflow.
+ *
+ * `dst` receives one number for each object, without gaps, in every description.
+ * Returns the argument statuses.
+ */
+
+/* dst[0] = |src| */
+vmkmStatusCode vmkmL2Norm_v_32f(const float* src, int32_t srcElemStride, float* dst, int32_t length);
+vmkmStatusCode vmkmL2Norm_v_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float* dst, int32_t length);
+vmkmStatusCode vmkmL2Norm_v_64f(const double* src, int32_t srcElemStride, double* dst, int32_t length);
+vmkmStatusCode vmkmL2Norm_v_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, double* dst, int32_t length);
+
+/* dst[k] = |src[k]| */
+vmkmStatusCode vmkmL2Norm_va_32f(const float* src, int32_t srcObjStride, int32_t srcElemStride, float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmL2Norm_va_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                   float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmL2Norm_va_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                   float* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmL2Norm_va_64f(const double* src, int32_t srcObjStride, int32_t srcElemStride,
+                                 double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmL2Norm_va_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcElemStride,
+                                   double* dst, int32_t length, int32_t count);
+vmkmStatusCode vmkmL2Norm_va_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                   double* dst, int32_t length, int32_t count);
+
+/*
+ * Trace: the sum of the diagonal of a square matrix of `order` rows.
+ *
+ * `dst` receives one number for each object, without gaps, in every description.
+ * Returns the argument statuses.
+ */
+
+/* dst[0] = trace(src) */
+vmkmStatusCode vmkmTrace_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride, int32_t order, float* dst);
+vmkmStatusCode vmkmTrace_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t order, float* dst);
+vmkmStatusCode vmkmTrace_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride, int32_t order, double* dst);
+vmkmStatusCode vmkmTrace_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t order, double* dst);
+
+/* dst[k] = trace(src[k]) */
+vmkmStatusCode vmkmTrace_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                int32_t order, float* dst, int32_t count);
+vmkmStatusCode vmkmTrace_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                  int32_t order, float* dst, int32_t count);
+vmkmStatusCode vmkmTrace_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  int32_t order, float* dst, int32_t count);
+vmkmStatusCode vmkmTrace_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                int32_t order, double* dst, int32_t count);
+vmkmStatusCode vmkmTrace_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                  int32_t order, double* dst, int32_t count);
+vmkmStatusCode vmkmTrace_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                  int32_t order, double* dst, int32_t count);
+
+/*
+ * FrobNorm: the square root of the sum of the squares of all elements. Nothing is scaled: large elements can overflow.
+ *
+ * `dst` receives one number for each object, without gaps, in every description.
+ * Returns the argument statuses.
+ */
+
+/* dst[0] = |src| */
+vmkmStatusCode vmkmFrobNorm_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride, int32_t width, int32_t height, float* dst);
+vmkmStatusCode vmkmFrobNorm_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t width, int32_t height, float* dst);
+vmkmStatusCode vmkmFrobNorm_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                  int32_t width, int32_t height, double* dst);
+vmkmStatusCode vmkmFrobNorm_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t width, int32_t height, double* dst);
+
+/* dst[k] = |src[k]| */
+vmkmStatusCode vmkmFrobNorm_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   int32_t width, int32_t height, float* dst, int32_t count);
+vmkmStatusCode vmkmFrobNorm_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     int32_t width, int32_t height, float* dst, int32_t count);
+vmkmStatusCode vmkmFrobNorm_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     int32_t width, int32_t height, float* dst, int32_t count);
+vmkmStatusCode vmkmFrobNorm_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   int32_t width, int32_t height, double* dst, int32_t count);
+vmkmStatusCode vmkmFrobNorm_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     int32_t width, int32_t height, double* dst, int32_t count);
+vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     int32_t width, int32_t height, double* dst, int32_t count);
+
 /* clang-format on */
 
 #ifdef __cplusplus

@@ -1,0 +1,171 @@
+#pragma once
+#include <array>
+#include <cstddef>
+#include <type_traits>
+#include <utility>
+
+#include "arithmetic/lanes.h"
+#include "frame/views.h"
+
+// Groups of members, as many as a register has lanes: the sums of all for little more than the price of one. Rows of `length`
+// elements of each member fill `length` registers. They lie there as they load best, which does for operations element by
+// element; `terms` then puts element j of every member into register j.
+namespace vmkm {
+
+// A view of one object that serves every member.
+template <class View> struct ForAll : View {};
+
+template <int n> using Constant = std::integral_constant<int, n>;
+
+template <class Value, int length> struct Registers : std::array<Value, length> {
+    [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
+        for (int r = 0; r < length; ++r) a[r] = a[r] * b[r];
+        return a;
+    }
+};
+
+// With f(register) in each register.
+template <int length, class F> [[gnu::always_inline]] inline auto registers(const F& f) {
+    const auto all = [&]<int... r>(std::integer_sequence<int, r...>) {
+        return Registers<decltype(f(Constant<0>{})), length>{{f(Constant<r>{})...}};
+    };
+    return all(std::make_integer_sequence<int, length>{});
+}
+
+// w registers, each of w elements of one member after the other, parted into even and odd elements until each holds one.
+template <class Value, std::size_t w> [[gnu::always_inline]] inline std::array<Value, w> unravelled(std::array<Value, w> r) {
+    if constexpr (w > 1) {
+        std::array<Value, w / 2> even, odd;
+        for (std::size_t i = 0; i < w / 2; ++i) {
+            if constexpr (sizeof r[0][0] == 4) {
+                even[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 0, 2, 4, 6);
+                odd[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 1, 3, 5, 7);
+            } else {
+                even[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 0, 2);
+                odd[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 1, 3);
+            }
+        }
+        even = unravelled(even);
+        odd = unravelled(odd);
+        for (std::size_t i = 0; i < w / 2; ++i) r[2 * i] = even[i], r[2 * i + 1] = odd[i];
+    }
+    return r;
+}
+
+// Two elements from a on and two from b on.
+inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
+    Vector<float, 2> low, high;
+    std::memcpy(&low, static_cast<const void*>(a), sizeof low);
+    std::memcpy(&high, static_cast<const void*>(b), sizeof high);
+    return __builtin_shufflevector(low, high, 0, 1, 2, 3);
+}
+
+// Adjacent elements. Whole registers of each member come first, then pairs, then single ones. Does for one member, too.
+template <class T, int length, int members = fullLanes<T>> struct Rows {
+    using Value = Side<T, members>;
+    using Starts = std::array<const T*, members>;  // where each member's row starts
+
+    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const View& view) {
+        Starts starts;
+        for (int m = 0; m < members; ++m) starts[m] = view.member(m).base;
+        return registers<length>([&]<int r>(Constant<r>) { return load<r>(starts, 0); });
+    }
+    // Register r, from `offset` bytes behind the starts.
+    template <int r> [[gnu::always_inline]] static Value load(const Starts& starts, std::ptrdiff_t offset) {
+        constexpr int first = firstColumn(r), w = width(first);
+        const auto from = [&](int m) { return shifted(starts[m], offset) + first; };
+        if constexpr (w == members) {
+            return loadWhole<Value>(from(r - first));
+        } else if constexpr (w == 2) {
+            return twoAndTwo(from(2 * (r - first)), from(2 * (r - first) + 1));
+        } else {
+            const auto column = [&]<int... m>(std::integer_sequence<int, m...>) { return Value{loadWhole<T>(from(m))...}; };
+            return column(std::make_integer_sequence<int, members>{});
+        }
+    }
+
+    template <int first = 0> [[gnu::always_inline]] static Registers<Value, length> terms(Registers<Value, length> r) {
+        if constexpr (members > 1 && first < length) {
+            constexpr int w = width(first);
+            std::array<Value, w> block;
+            std::copy_n(&r[first], w, block.begin());
+            block = unravelled(block);
+            std::copy_n(block.begin(), w, &r[first]);
+            return terms<first + w>(r);
+        }
+        return r;
+    }
+
+private:
+    // As `load` does it; here, GCC makes better code of this form.
+    template <class Whole> [[gnu::always_inline]] static Whole loadWhole(const T* first) {
+        struct [[gnu::packed, gnu::may_alias]] Anywhere {
+            Whole value;
+        };
+        return reinterpret_cast<const Anywhere*>(first)->value;
+    }
+
+    // From column `first` on, `width` elements of each member fill `width` registers.
+    static constexpr int width(int first) { return length - first >= members ? members : length - first >= 2 && members > 2 ? 2 : 1; }
+    static constexpr int firstColumn(int r) {
+        int first = 0;
+        while (first + width(first) <= r) first += width(first);
+        return first;
+    }
+};
+
+// Rows of an odd length without gaps between the members: these fill the registers in fewer loads.
+template <class T, int length> struct GaplessRows {
+    using Value = Vector<T, fullLanes<T>>;
+
+    static constexpr bool fit(const Strided<const T>& view) { return view.objStride == length * sizeof(T); }
+    template <class View> static constexpr bool fit(const ForAll<View>&) { return true; }
+
+    [[gnu::always_inline]] static Registers<Value, length> load(const Strided<const T>& view) {
+        Registers<Value, length> rows;
+        for (int r = 0; r < length; ++r) std::memcpy(&rows[r], static_cast<const void*>(view.base + r * fullLanes<T>), sizeof(Value));
+        return rows;
+    }
+    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const ForAll<View>& view) {
+        Registers<Value, length> rows;
+        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e / fullLanes<T>][e % fullLanes<T>] = vmkm::load(view.base + e % length);
+        return rows;
+    }
+
+    [[gnu::always_inline]] static Registers<Value, length> terms(const Registers<Value, length>& r) {
+        if constexpr (sizeof(T) == 4) {
+            static_assert(length == 3);
+            const Value low = __builtin_shufflevector(r[0], r[1], 1, 2, 4, 5), high = __builtin_shufflevector(r[1], r[2], 2, 3, 5, 6);
+            return {{__builtin_shufflevector(r[0], high, 0, 3, 4, 6), __builtin_shufflevector(low, high, 0, 2, 5, 7),
+                     __builtin_shufflevector(low, r[2], 1, 3, 4, 7)}};
+        } else {
+            const auto term = [&]<int j>(Constant<j>) {
+                return __builtin_shufflevector(r[j / 2], r[(length + j) / 2], j % 2, 2 + (length + j) % 2);
+            };
+            return registers<length>(term);
+        }
+    }
+};
+
+// Rows of members whose elements j lie side by side, which pointers per element allow.
+template <class T, int length> struct ColumnRows {
+    using Value = Vector<T, fullLanes<T>>;
+
+    static bool fit(const Scattered<const T>& view) { return view.objStride == sizeof(T); }
+    template <class View> static bool fit(const ForAll<View>&) { return true; }
+
+    [[gnu::always_inline]] static Registers<Value, length> load(const Scattered<const T>& view) {
+        Registers<Value, length> rows;
+        for (int j = 0; j < length; ++j) std::memcpy(&rows[j], static_cast<const void*>(view.member(0).at(0, j)), sizeof(Value));
+        return rows;
+    }
+    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const ForAll<View>& view) {
+        Registers<Value, length> rows;
+        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e % length][e / length] = vmkm::load(view.member(0).at(0, e % length));
+        return rows;
+    }
+
+    static const Registers<Value, length>& terms(const Registers<Value, length>& rows) { return rows; }
+};
+
+}  // namespace vmkm

@@ -1,0 +1,104 @@
+#pragma once
+#include <immintrin.h>
+
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <type_traits>
+
+#include "arithmetic/sums.h"
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "frame/threads.h"
+#include "reduce/groups.h"
+
+// One number for each member of an array: what all reductions have in common.
+namespace vmkm {
+
+// How a call reaches the elements of its sources; it decides the order of additions.
+enum class Elements { adjacent, strided, scattered };
+
+// The work up to which a call stays on its thread, for adjacent and for other elements.
+struct Limits {
+    int64_t adjacent, other;
+};
+
+// The road of every call: checks, then kernel<elements>(first, objects) for all members, in slices if the work exceeds its
+// limit. `objects` is a Count, or Once.
+template <class Many, class T, class Kernel, class... Operands>
+vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limits limits, const Kernel& kernel, Dense<T> dst,
+                             const Operands&... sources) {
+    using enum Check;
+    if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, sources..., dst)) return failure;
+
+    const auto run = [&]<Elements elements>() {
+        if constexpr (std::is_same_v<Many, Once>) kernel.template operator()<elements>(0, count);
+        else {
+            // One function with everything in it, once: what GCC leaves as a call in a loop costs several times the sums.
+            const auto slice = [&](int32_t first, int32_t objects) __attribute__((noinline, flatten)) {
+                kernel.template operator()<elements>(first, Count{objects});
+            };
+            if (work <= (elements == Elements::adjacent ? limits.adjacent : limits.other)) slice(0, count.objects);
+            else spread(count.objects, work / (64 / int64_t{sizeof(T)}), slice);  // some 64 bytes take a nanosecond
+        }
+    };
+    if constexpr (!(requires { sources.elemStride; } && ...)) run.template operator()<Elements::scattered>();
+    else if (((sources.elemStride == sizeof(T)) && ...)) run.template operator()<Elements::adjacent>();
+    else run.template operator()<Elements::strided>();
+    return vmkmOk;
+}
+
+template <class T, class Value> void storeAll(T* first, const Value& values) {
+    std::memcpy(static_cast<void*>(first), &values, sizeof values);
+}
+
+// What becomes of a sum, or of several members' sums side by side.
+struct Plain {
+    template <class Value> static Value of(Value sum) { return sum; }
+};
+struct Root {
+    static float of(float sum) { return std::sqrt(sum); }
+    static double of(double sum) { return std::sqrt(sum); }
+    static Vector<float, 4> of(Vector<float, 4> sums) { return _mm_sqrt_ps(sums); }
+    static Vector<double, 2> of(Vector<double, 2> sums) { return _mm_sqrt_pd(sums); }
+};
+
+// Runs `use` with n as a constant if it is one of first..last, and says whether it was.
+template <int first, int last, class Use> [[gnu::always_inline]] inline bool withConstant(int n, const Use& use) {
+    if constexpr (first <= last) {
+        if (n != first) return withConstant<first + 1, last>(n, use);
+        use(Constant<first>{});
+        return true;
+    }
+    return false;
+}
+
+// Writes each member's result: `sumsOfGroup(k)` are the sums of the group of members from k on, `sumOfOne(k)` is that of member k.
+template <class Finish, class T, class Group, class One>
+[[gnu::always_inline]] inline void reduceInGroups(T* dst, std::ptrdiff_t count, const Group& sumsOfGroup, const One& sumOfOne) {
+    constexpr int lanes = fullLanes<T>;
+    std::ptrdiff_t k = 0;
+    if constexpr (std::is_same_v<Finish, Plain>) {  // so little work that the loop itself takes time
+#pragma GCC unroll 2
+        for (; k + lanes <= count; k += lanes) storeAll(dst + k, Finish::of(sumsOfGroup(k)));
+    }
+    for (; k + lanes <= count; k += lanes) storeAll(dst + k, Finish::of(sumsOfGroup(k)));
+    for (; k < count; ++k) store(dst + k, Finish::of(sumOfOne(k)));
+}
+
+// The same with sums that are formed one at a time: only the roots are taken together.
+template <class Finish, class T, class Sum>
+[[gnu::always_inline]] inline void reduceOneByOne(T* dst, std::ptrdiff_t count, const Sum& sum) {
+    std::ptrdiff_t k = 0;
+    if constexpr (std::is_same_v<Finish, Root>) {
+        constexpr int lanes = fullLanes<T>;
+        for (; k + lanes <= count; k += lanes) {
+            if constexpr (lanes == 4) storeAll(dst + k, Root::of(Vector<T, lanes>{sum(k), sum(k + 1), sum(k + 2), sum(k + 3)}));
+            else storeAll(dst + k, Root::of(Vector<T, lanes>{sum(k), sum(k + 1)}));
+        }
+    }
+    for (; k < count; ++k) store(dst + k, Finish::of(sum(k)));
+}
+
+}  // namespace vmkm

@@ -1,0 +1,148 @@
+#pragma once
+#include "reduce/groups.h"
+#include "reduce/orders.h"
+
+// Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
+namespace vmkm {
+
+template <class T, int members> struct Starts {
+    std::array<const T*, members> starts;
+
+    template <class View> Starts(const View& view, std::ptrdiff_t k) {
+        for (int m = 0; m < members; ++m) {
+            starts[m] = view.member(k + m).base;
+            asm("" : "+r"(starts[m]));  // else GCC keeps an address for every row of every member
+        }
+    }
+};
+
+// Of adjacent elements.
+template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSquares {
+    using value_type = Side<T, members>;
+    Starts<T, members> first;
+    Stride rowStride;
+
+    template <class View> AdjacentSquares(const View& view, std::ptrdiff_t k, Stride stride) : first(view, k), rowStride(stride) {}
+
+    // Register r of the rows of `width` elements from (i, j) on.
+    template <int width, int r> [[gnu::always_inline]] value_type part(int i, int j) const {
+        const auto elements = Rows<T, width, members>::template load<r>(first.starts, i * rowStride + j * std::ptrdiff_t{sizeof(T)});
+        return elements * elements;
+    }
+    // Register r of rows that consist of two elements from (i, j) on and the two below them.
+    template <int r> [[gnu::always_inline]] value_type partOfPairs(int i, int j) const {
+        const auto at = [&](int row, int column) { return shifted(first.starts[members > 1 ? r : 0], row * rowStride) + column; };
+        value_type elements;
+        if constexpr (members == 1) elements = load(at(i + r / 2, j + r % 2));
+        else elements = twoAndTwo(at(i, j), at(i + 1, j));
+        return elements * elements;
+    }
+    // The `width` elements from (i, j) on, each of all members side by side.
+    template <int width> [[gnu::always_inline]] auto row(int i, int j) const {
+        return Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) { return part<width, r>(i, j); }));
+    }
+};
+
+// Of elements with anything between them.
+template <class T, int members> struct SpacedSquares {
+    using value_type = Side<T, members>;
+    Starts<T, members> first;
+    std::ptrdiff_t rowStride, elemStride;
+
+    template <class View>
+    SpacedSquares(const View& view, std::ptrdiff_t k, std::ptrdiff_t rowStride)
+        : first(view, k), rowStride(rowStride), elemStride(view.elemStride) {}
+
+    template <int width> [[gnu::always_inline]] auto row(int i, int j) const {
+        return registers<width>([&]<int c>(Constant<c>) {
+            const auto element = Rows<T, 1, members>::template load<0>(first.starts, i * rowStride + (j + c) * elemStride);
+            return element * element;
+        });
+    }
+};
+
+// Terms that are formed when they are added.
+template <class Term> struct Terms {
+    Term term;
+    auto operator[](std::size_t i) const { return term(static_cast<int>(i)); }
+};
+template <class Term> Terms<Term> terms(const Term& term) { return {term}; }
+
+// A value whose additions happen where they stand: GCC else defers them, but not the loads, and runs out of registers.
+template <class Value> struct Prompt {
+    Value value;
+    [[gnu::always_inline]] friend Prompt operator+(Prompt a, const Prompt& b) {
+        a.value = a.value + b.value;
+        asm("" : "+x"(a.value));
+        return a;
+    }
+};
+template <class Value> Prompt(Value) -> Prompt<Value>;
+
+// The n x n elements in rows of `width` columns: rows add up first, in the order `down`, then the columns `across`.
+template <int n, int width, Order down, Order across> struct ByColumns {
+    template <class T, int members, class Stride>
+    [[gnu::always_inline]] static auto of(const AdjacentSquares<T, members, Stride>& squares) {
+        return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
+            return sum<down>(terms([&](int i) { return Prompt{squares.template part<width, r>(i * width / n, i * width % n)}; })).value;
+        })));
+    }
+};
+
+// The n x n elements one by one, counted row by row.
+template <int n, Order order> struct ByElements {
+    template <class Squares> [[gnu::always_inline]] static auto of(const Squares& squares) {
+        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.template row<n>(i, 0); });
+        return sum<order>(terms([&](int e) { return rows[e / n][e % n]; }));
+    }
+};
+
+// Six rows of four columns, added in the order `down`, and of two: the sums of columns 4 and 5 in the even rows, then in the
+// odd rows, stand below columns 0 to 3 and are added to these, or by themselves when `apart`.
+template <Order down, bool apart> struct FourAndTwoColumns {
+    template <int members, class Stride> [[gnu::always_inline]] static auto of(const AdjacentSquares<float, members, Stride>& squares) {
+        const auto four = [&]<int r>(Constant<r>) { return sum<down>(terms([&](int i) { return squares.template part<4, r>(i, 0); })); };
+        const auto two = [&]<int r>(Constant<r>) {
+            return sum<"0+1+2">(terms([&](int i) { return squares.template partOfPairs<r>(2 * i, 4); }));
+        };
+        const auto across = [](const auto& columns) { return sum<"(0+2)+(1+3)">(Rows<float, 4, members>::terms(columns)); };
+        if constexpr (apart) return across(registers<4>(four)) + across(registers<4>(two));
+        else return across(registers<4>([&](auto r) { return four(r) + two(r); }));
+    }
+};
+
+// Row by row, each of `width` columns: a row is added element by element, in its order or the last element first, or as a
+// sum of its own.
+struct RowByRow {
+    bool lastFirst = false, whole = false;
+    int apart = 1;           // > 1: first, so many partial sums take a row each in turn, as sums of their own,
+    bool firstWhole = true;  // except perhaps those of the first partial sum
+};
+template <int width, RowByRow by, class Height> struct ByRows {
+    Height height;
+
+    template <class Squares> [[gnu::always_inline]] auto of(const Squares& squares) const {
+        using Value = typename Squares::value_type;
+        const auto add = [&](Value& sum, int i, bool whole) {
+            const auto row = squares.template row<width>(i, 0);
+            Value total = whole ? Value{} : sum;
+            if constexpr (by.lastFirst) total = total + row[width - 1];
+            for (int j = 0; j < width - by.lastFirst; ++j) total = total + row[j];
+            sum = whole ? sum + total : total;
+            asm("" : "+x"(sum));  // else GCC 12 vectorizes loops over rows wrongly when the last element comes first
+        };
+        Value sum{};
+        int i = 0;
+        if constexpr (by.apart > 1)
+            if (height >= by.apart) {
+                std::array<Value, by.apart> partial{};
+                for (; i + by.apart <= height; i += by.apart)
+                    for (int p = 0; p < by.apart; ++p) add(partial[p], i + p, p || by.firstWhole);
+                sum = vmkm::sum<partialsOrder<Value, by.apart>()>(partial);
+            }
+        for (; i < height; ++i) add(sum, i, by.whole);
+        return sum;
+    }
+};
+
+}  // namespace vmkm

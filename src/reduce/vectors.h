@@ -1,0 +1,87 @@
+#pragma once
+#include "reduce/orders.h"
+#include "reduce/reduce.h"
+
+// Sums over the elements of the vectors of an array: dot products, norms, traces.
+namespace vmkm {
+
+// What a loop over the members reads again and again, copied first: for all that GCC knows, writing results changes memory.
+template <int length, class View> View held(const View& view) { return view; }
+
+template <int length, class T> struct HeldVector {
+    std::array<T, length> elements;
+    Strided<const T> from(std::ptrdiff_t) const { return {elements.data(), 0, 0, sizeof(T)}; }
+};
+template <int length, class View> auto held(const ForAll<View>& view) {
+    HeldVector<length, std::remove_const_t<typename View::Element>> copy;
+    for (int j = 0; j < length; ++j) copy.elements[j] = load(view.member(0).at(0, j));
+    return copy;
+}
+
+template <int length, class T> struct HeldTable {
+    std::array<T*, length> elements;
+    std::ptrdiff_t objStride;
+    Scattered<T> from(std::ptrdiff_t k) const { return {elements.data(), k * objStride, objStride, 0, 1}; }
+};
+template <int length, class T> auto held(const Scattered<T>& view) {
+    HeldTable<length, T> copy{{}, view.objStride};
+    for (int j = 0; j < length; ++j) copy.elements[j] = view.member(0).at(0, j);
+    return copy;
+}
+
+// The rows of the group from member k on: loaded for each group, or once and for all.
+template <class Rows, class View> struct GroupRows {
+    View view;
+    auto at(std::ptrdiff_t k) const { return Rows::load(view.from(k)); }
+};
+template <class Rows, class View> struct GroupRows<Rows, ForAll<View>> {
+    decltype(Rows::load(std::declval<ForAll<View>>())) rows;
+    explicit GroupRows(const ForAll<View>& view) : rows(Rows::load(view)) {}
+    const auto& at(std::ptrdiff_t) const { return rows; }
+};
+
+// Short and Long are the orders of additions for 3 to 6 and for other lengths. Term::of(x, y..) makes a term of the sum from
+// elements of each view; Finish::of makes the result from the sum.
+template <class Short, class Long, class Term, class Finish, Elements elements, class T, class Many, class... Views>
+[[gnu::always_inline]] inline void reduceVectors(int32_t length, T* dst, Many count, const Views&... views) {
+    constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
+
+    const auto ofLength = [&]<int n>(Constant<n>) {
+        const auto oneByOne = [&](const auto&... held) {
+            return [&](std::ptrdiff_t k) {
+                const auto of = [](const auto&... vector) {
+                    std::array<T, n> terms;
+                    for (int j = 0; j < n; ++j) terms[j] = Term::of(load(vector.at(0, j))...);
+                    return Short::of(terms);
+                };
+                return of(held.from(k).member(0)...);
+            };
+        };
+        const auto inGroups = [&]<class Rows>(const GroupRows<Rows, Views>&... rows) {
+            const auto ofGroup = [&](std::ptrdiff_t k) { return Short::of(Rows::terms(Term::of(rows.at(k)...))); };
+            const auto ofOne = oneByOne(views...);
+            reduceInGroups<Finish>(dst, count.objects, ofGroup, ofOne);
+        };
+        if constexpr (std::is_same_v<Many, Count> && elements == Elements::adjacent) {
+            if constexpr (!tabled && (n == 3 || (n == 5 && std::is_same_v<T, double>)))
+                if ((GaplessRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<GaplessRows<T, n>, Views>{views}...);
+            return inGroups(GroupRows<Rows<T, n>, Views>{views}...);
+        }
+        if constexpr (std::is_same_v<Many, Count> && elements == Elements::scattered)
+            if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
+        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count.objects, oneByOne(held...)); }(held<n>(views)...);
+    };
+    if (withConstant<3, 6>(length, ofLength)) return;
+
+    for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+        const auto of = [length](const auto&... vector) {
+            return Long::of(length, [=](std::ptrdiff_t j) {
+                if constexpr (elements == Elements::adjacent) return Term::of(load(vector.base + j)...);
+                else return Term::of(load(vector.at(0, j))...);
+            });
+        };
+        store(dst + k, Finish::of(of(views.member(k)...)));
+    }
+}
+
+}  // namespace vmkm

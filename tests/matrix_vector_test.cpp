@@ -1,0 +1,297 @@
+#include <cmath>
+
+#include "core.h"
+#include "objects.h"
+
+// Products of matrices and vectors, against sums written out in the order that belongs to each function, type and shape.
+namespace {
+
+enum Name { mv, tv, mva, tva, mav, tav, mava, tava, gaxpyMv, gaxpyMva, gaxpyMvav };
+
+template <class T> T inTurn(const std::vector<T>& p, T total, std::size_t next = 0) {
+    for (; next < p.size(); ++next) total += p[next];
+    return total;
+}
+// In steps of so many products, which go to so many 16-byte registers in turn.
+template <class T> T inSteps(const std::vector<T>& p, int step, int registers) {
+    constexpr int lanes = 16 / sizeof(T);
+    const int end = static_cast<int>(p.size()) / step * step;
+    T in[4][lanes] = {};
+    for (int l = 0; l < end; ++l) in[l % step / lanes % registers][l % lanes] += p[l];
+    for (int l = 0; l < lanes; ++l) {
+        if (registers == 2) in[0][l] = in[0][l] + in[1][l];
+        if (registers == 4) in[0][l] = (in[0][l] + in[1][l]) + (in[2][l] + in[3][l]);
+    }
+    const T folded = lanes == 4 ? (in[0][0] + in[0][2]) + (in[0][1] + in[0][lanes - 1]) : in[0][0] + in[0][1];
+    return inTurn(p, folded, end);
+}
+template <class T> T inPairs(const std::vector<T>& p) {
+    const T four = (p[0] + p[1]) + (p.size() > 3 ? p[2] + p[3] : p[2]);
+    return p.size() == 5 ? four + p[4] : p.size() == 6 ? four + (p[4] + p[5]) : four;
+}
+template <class T> T inHalves(const std::vector<T>& p, int i) {
+    switch (p.size()) {
+        case 4:
+            return (p[0] + p[2]) + (p[1] + p[3]);
+        case 5:
+            return i < 4 ? ((p[0] + p[1]) + p[4]) + (p[2] + p[3]) : ((p[0] + p[2]) + p[4]) + (p[1] + p[3]);
+        case 6:
+            return ((p[0] + p[2]) + p[4]) + ((p[1] + p[3]) + p[5]);
+        default:
+            return (p[0] + p[1]) + p[2];
+    }
+}
+
+struct Situation {
+    As as;
+    bool adjacent, aligned;  // aligned: object strides are multiples of 16
+    int count, k, results, i;
+    bool square(std::size_t terms) const { return results == static_cast<int>(terms) && results >= 3 && results <= 6; }
+};
+
+template <class T> T gaxpy(Name name, const Situation& s, const std::vector<T>& p, T b) {
+    const std::size_t n = p.size();
+    if (!s.square(n)) return inTurn(p, T{0}) + b;
+    if (s.adjacent) {
+        if (sizeof(T) == 8) return inPairs(p) + b;
+        if (name != gaxpyMvav || !s.aligned || s.count < 12) return inHalves(p, s.i) + b;
+        return (n == 6 ? ((p[0] + p[1]) + p[4]) + ((p[2] + p[3]) + p[5]) : inPairs(p)) + b;
+    }
+    const std::vector<T> others(p.begin(), p.end() - 1);  // all but the last
+    if (name == gaxpyMvav) return n == 3 ? ((p[0] + b) + p[1]) + p[2] : inTurn(others, p[n - 1] + b);
+    if (n == 3) return inTurn(p, p[0], 1) + b;
+    return s.i == s.results - 1 ? inTurn(others, p[0] + (p[n - 1] + b), 1) : inTurn(others, p[0] + p[n - 1], 1) + b;
+}
+
+template <class T> T product(Name name, const Situation& s, const std::vector<T>& p) {
+    constexpr bool single = sizeof(T) == 4;
+    constexpr int lanes = 16 / sizeof(T);
+    const bool perObject = s.as == As::perObject, transposed = name == tv || name == tva || name == tav || name == tava;
+    if (!s.adjacent) return s.square(p.size()) ? inTurn(p, p[0], 1) : inTurn(p, T{0});
+
+    const bool stepped = perObject && (name == tva || (single ? name == mva : name == tava));  // even squares
+    if (s.square(p.size()) && !stepped) {
+        if (name == tv || (single ? name == mv : transposed && !perObject)) return inTurn(p, p[0], 1);
+        if (!single) return inPairs(p);
+        if (transposed) return p.size() == 5 ? inHalves(p, 0) : inPairs(p);
+        return name == mva && p.size() == 4 && s.aligned ? inPairs(p) : inHalves(p, s.i);
+    }
+
+    const auto steps = [&](int step, int registers) { return inSteps(p, step, registers); };
+    const bool last = s.k == s.count - 1 && s.count % 2;  // the others are in pairs
+    const int left = last ? s.results % 8 : s.results % 4;
+    if (transposed) return last && left == 1 && s.i == s.results - 1 ? steps(8, 8 / lanes) : steps(lanes, 1);
+    if (single && name == mva && !perObject) return steps(8, 2);
+    if (s.i < s.results - left || left > 3 || (!last && left > 1)) return steps(lanes, 1);
+    if (last) return left == 1 ? steps(8, 8 / lanes) : steps(8, left == 2 && s.i == s.results - 2 ? 2 : 1);
+    return steps(8, s.k % 2 ? 1 : 2);
+}
+
+constexpr Kind nothing = Kind::constants;
+constexpr bool isArray(Kind kind) { return kind == Kind::matrices || kind == Kind::vectors; }
+
+template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct Family_ {
+    static constexpr bool array = isArray(kindA) || isArray(kindX), hasAdded = kindB != nothing;
+    static constexpr bool transposed = name == tv || name == tva || name == tav || name == tava;
+    Functions functions;
+
+    template <class T, As as> struct Operands {
+        static constexpr int one(Kind kind, int count) { return isArray(kind) ? count : 1; }
+        int count;
+        Objects<T, as, kindA> a;
+        Objects<T, as, kindX> x;
+        Objects<T, as, hasAdded ? kindB : Kind::vector> b;
+        Objects<T, as, array ? Kind::vectors : Kind::vector> d;
+        Operands(int results, int terms, int n, Gaps gaps)
+            : count(array ? n : 1),
+              a(transposed ? terms : results, transposed ? results : terms, one(kindA, count), gaps),
+              x(1, terms, one(kindX, count), gaps),
+              b(1, results, one(kindB, count), gaps),
+              d(1, results, count, gaps) {}
+
+        void setAllProductsToNegativeZero() {
+            for (int k = 0; k < a.count; ++k)
+                for (int i = 0; i < a.rows; ++i)
+                    for (int j = 0; j < a.columns; ++j) a.set(k, i, j, 0);
+            for (int k = 0; k < x.count; ++k)
+                for (int j = 0; j < x.columns; ++j) x.set(k, 0, j, -1);
+            for (int k = 0; k < b.count; ++k)
+                for (int j = 0; j < b.columns; ++j) b.set(k, 0, j, T{-0.0});
+            a.remember(), x.remember(), b.remember();
+        }
+        T expected(int k, int i, bool adjacent) const {
+            std::vector<T> products;
+            for (int l = 0; l < x.columns; ++l)
+                products.push_back(a(k % a.count, transposed ? l : i, transposed ? i : l) * x(k % x.count, 0, l));
+            const bool aligned = as == As::standard && x.objStride % 16 == 0 && d.objStride % 16 == 0;
+            const Situation s{as, adjacent, aligned, count, k, d.columns, i};
+            if constexpr (hasAdded) return gaxpy(name, s, products, b(k % b.count, 0, i));
+            else return product(name, s, products);
+        }
+    };
+    template <class T, As as, class O, class D> vmkmStatusCode run(O& o, D& d) const {
+        const auto function = functions.template get<T, as>();
+        const auto with = [&](auto&... added) {
+            if constexpr (array) return call(function, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d, o.count);
+            else return call(function, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d);
+        };
+        if constexpr (hasAdded) return with(o.b, o.b.columns);
+        else return with();
+    }
+};
+
+template <Name name, Kind a, Kind x, Kind b = nothing, class Functions, class Test> void with(Functions functions, const Test& test) {
+    SCOPED_TRACE("function " + std::to_string(name));
+    test(Family_<name, a, x, b, Functions>{functions});
+}
+template <class Test> void forEveryFunction(const Test& test) {
+    using enum Kind;
+    with<mv, matrix, vector>(VMKM_SINGLES(vmkmMul_mv), test);
+    with<tv, matrix, vector>(VMKM_SINGLES(vmkmMul_tv), test);
+    with<mva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_mva), test);
+    with<tva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_tva), test);
+    with<mav, matrices, vector>(VMKM_ARRAYS(vmkmMul_mav), test);
+    with<tav, matrices, vector>(VMKM_ARRAYS(vmkmMul_tav), test);
+    with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), test);
+    with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), test);
+    with<gaxpyMv, matrix, vector, vector>(VMKM_SINGLES(vmkmGaxpy_mv), test);
+    with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva), test);
+    with<gaxpyMvav, matrix, vectors, vector>(VMKM_ARRAYS(vmkmGaxpy_mvav), test);
+}
+
+constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
+
+template <class T> bool same(T a, T b) { return a == b && std::signbit(a) == std::signbit(b); }
+
+TEST(MatrixVector, AddsInTheStatedOrder) {
+    const int shapes[][2] = {{1, 1}, {2, 2}, {3, 3},  {4, 4},  {5, 5},   {6, 6},  {3, 4},
+                             {4, 3}, {7, 7}, {5, 12}, {9, 19}, {10, 13}, {11, 9}, {3, 40}};
+    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
+        everywhere([&]<class T, As as>() {
+            for (const auto& [results, terms] : shapes)
+                for (const Gaps& gaps : {Gaps{}, Gaps{.row = 1, .object = 3, .shift = 1}, Gaps{.object = 2}, Gaps{.object = 3}, apart})
+                    for (const int count : {1, 3, 5, 11, 12})  // enough for every order to show in some last bit
+                        for (const bool zeros : {false, true}) {
+                            typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps);
+                            if (zeros) o.setAllProductsToNegativeZero();
+                            ASSERT_EQ((family.template run<T, as>(o, o.d)), vmkmOk);
+                            for (int k = 0; k < o.count; ++k)
+                                for (int i = 0; i < results; ++i) {
+                                    const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
+                                    ASSERT_TRUE(same(o.d(k, 0, i), expected))
+                                        << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
+                                        << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << ", result " << i
+                                        << " of object " << k;
+                                }
+                            EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
+                        }
+        });
+    });
+}
+
+TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
+    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
+        if constexpr (family.array)
+            everywhere([&]<class T, As as>() {
+                for (const int n : {5, 9}) {
+                    const int count = 1500000 / (n * n) | 1;  // enough for several threads
+                    typename Family_<name, a, x, b, F>::template Operands<T, as> o(n, n, count, {});
+                    family.template run<T, as>(o, o.d);
+                    o.d.remember();
+                    for (int k = 0; k < count; ++k) o.d.set(k, 0, n - 1, 99);
+                    const Core core({.threads = 8});
+                    family.template run<T, as>(o, o.d);
+                    EXPECT_TRUE(o.d.untouched());
+                    EXPECT_EQ(core.threadsAsked, 1);
+                }
+            });
+    });
+}
+
+TEST(MatrixVector, AsksForThreadsAboveItsLimitOfWork) {
+    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
+        if constexpr (family.array)
+            everywhere([&]<class T, As as>() {
+                for (const Gaps& gaps : {Gaps{}, apart}) {
+                    constexpr bool single = sizeof(T) == 4, perObject = as == As::perObject;
+                    const bool adjacent = as != As::perElement && !gaps.elem;
+                    int limit = !adjacent ? 1440 : single && !perObject ? 2500 : 3600;
+                    if (family.hasAdded) {
+                        if (as == As::perElement) limit = single ? 4500 : 7000;
+                        else if (adjacent) limit = single ? 7000 : perObject ? 6000 : 5000;
+                        else limit = single && perObject ? 500 : 5000;
+                    }
+                    // 4x4: elements once, and for each object
+                    const int once = name == mva ? 16 : name == tva ? 16 : name == mav || name == tav || name == gaxpyMvav ? 4 : 0;
+                    const int each = name == mva || name == tva || name == gaxpyMvav ? 8
+                                     : name == mav || name == tav                    ? 20
+                                     : name == gaxpyMva                              ? 12
+                                                                                     : 24;
+                    const int most = (limit - once) / each;
+                    for (const int count : {most, most + 1}) {
+                        const Core core({.threads = 1});
+                        typename Family_<name, a, x, b, F>::template Operands<T, as> o(4, 4, count, gaps);
+                        family.template run<T, as>(o, o.d);
+                        EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << ' ' << limit << ' ' << count;
+                    }
+                }
+            });
+    });
+}
+
+TEST(MatrixVector, WorksInPlaceOnSmallSquares) {
+    const auto inPlace = [](const auto& family, auto inOperands) {
+        everywhere([&]<class T, As as>() {
+            for (int n = 2; n <= 6; ++n)
+                for (const Gaps& gaps : {Gaps{}, Gaps{.object = 1}, apart}) {
+                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n, n, 7, gaps);
+                    family.template run<T, as>(o, o.d);
+                    auto& in = inOperands(o);
+                    family.template run<T, as>(o, in);
+                    for (int k = 0; k < o.count; ++k)
+                        for (int i = 0; i < n; ++i) ASSERT_EQ(in(k, 0, i), o.d(k, 0, i)) << n << ' ' << gaps.elem << ' ' << k << ' ' << i;
+                }
+        });
+    };
+    const auto x = [](auto& o) -> auto& { return o.x; };
+    const auto b = [](auto& o) -> auto& { return o.b; };
+    using enum Kind;
+    with<mva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_mva), [&](const auto& family) { inPlace(family, x); });
+    with<tva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_tva), [&](const auto& family) { inPlace(family, x); });
+    with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), [&](const auto& family) { inPlace(family, x); });
+    with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), [&](const auto& family) { inPlace(family, x); });
+    with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva),
+                                             [&](const auto& family) { inPlace(family, x), inPlace(family, b); });
+}
+
+TEST(MatrixVector, ChecksItsArgumentsInOrder) {
+    const double matrix[6] = {}, vector[3] = {};
+    double result[3] = {};
+    const double* const vectors[] = {vector};
+    double* const results[] = {result};
+    struct {
+        const double* added;
+        int count, width, addedLength, stride, offset;
+        vmkmStatusCode status;
+    } const cases[] = {
+        {nullptr, 0, 3, 2, 8, 0, vmkmErrNullPointer},
+        {vector, 0, 0, 2, 8, 0, vmkmErrCountNotPositive},
+        {vector, 1, 0, 2, 8, 0, vmkmErrSizeNotPositive},
+        {vector, 1, 3, 0, 8, 0, vmkmErrSizeNotPositive},
+        {vector, 1, 2, 2, 4, 0, vmkmErrShapeMismatch},
+        {vector, 1, 3, 3, 4, 0, vmkmErrShapeMismatch},
+        {vector, 1, 3, 2, 12, -8, vmkmErrBadStride},
+        {vector, 1, 3, 2, 8, 4, vmkmErrBadOffset},
+        {vector, 1, 3, 2, 8, 0, vmkmOk},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(vmkmGaxpy_mvav_64f_L(matrix, 24, 8, c.width, 2, vectors, 0, 8, 3, c.added, c.stride, c.addedLength, results, c.offset, 8,
+                                       c.count),
+                  c.status);
+    // A transposed matrix of 3 columns and 2 rows takes vectors of 2 elements. Object strides count even for one object.
+    EXPECT_EQ(vmkmMul_tva_64f(matrix, 24, 8, 3, 2, vector, 24, 8, 3, result, 24, 8, 1), vmkmErrShapeMismatch);
+    EXPECT_EQ(vmkmMul_tva_64f(matrix, 24, 8, 3, 2, vector, 24, 8, 2, result, 0, 8, 1), vmkmErrBadStride);
+    EXPECT_EQ(vmkmMul_tv_64f(matrix, 24, 8, 3, 2, vector, 8, 2, result, 8), vmkmOk);
+}
+
+}  // namespace

@@ -1,0 +1,529 @@
+// Dot products, norms and traces. Their last bits depend on the order in which the terms are added, which is fixed for each
+// way of calling: the tests add in these orders too, one number at a time.
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <functional>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+constexpr auto dotVv = VMKM_SINGLES(vmkmDotProduct_vv);
+constexpr auto dotVav = VMKM_ARRAYS(vmkmDotProduct_vav);
+constexpr auto dotVava = VMKM_ARRAYS(vmkmDotProduct_vava);
+constexpr auto normV = VMKM_SINGLES(vmkmL2Norm_v);
+constexpr auto normVa = VMKM_ARRAYS(vmkmL2Norm_va);
+constexpr auto traceM = VMKM_SINGLES(vmkmTrace_m);
+constexpr auto traceMa = VMKM_ARRAYS(vmkmTrace_ma);
+constexpr auto frobNormM = VMKM_SINGLES(vmkmFrobNorm_m);
+constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
+
+template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>>(value); }
+template <class T> constexpr bool single = sizeof(T) == 4;
+
+// Numbers so different in size that another order of additions shows in most of their sums.
+template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
+    std::minstd_rand random(7);
+    for (int k = 0; k < objects.count; ++k)
+        for (int i = 0; i < objects.rows; ++i)
+            for (int j = 0; j < objects.columns; ++j)
+                objects.set(k, i, j, std::ldexp(static_cast<T>(std::uniform_real_distribution<>(-1, 1)(random)), random() % 7));
+}
+
+// The element values of member k, for a single object.
+template <class Single, class Array> void copyMember(Single& single, const Array& array, int k) {
+    for (int i = 0; i < array.rows; ++i)
+        for (int j = 0; j < array.columns; ++j) single.set(0, i, j, array(k, i, j));
+}
+constexpr int count = 31;  // members: enough for another order to show in one of them, and some behind the last group
+
+// ---- Sums
+
+// In an order written as text: terms are 0 to 9, then a to z.
+template <class T> T added(const char*& order, const std::vector<T>& terms) {
+    const auto operand = [&]() -> T {
+        const char c = *order++;
+        if (c != '(') return terms.at(c <= '9' ? c - '0' : c - 'a' + 10);
+        const T sum = added(order, terms);
+        return ++order, sum;
+    };
+    T sum = operand();
+    while (*order == '+') ++order, sum = sum + operand();
+    return sum;
+}
+template <class T> T inOrder(const char* order, const std::vector<T>& terms) { return added(order, terms); }
+
+// The partial sums of a vector register or of several, which are added first.
+template <class T> T folded(std::vector<T> partial) {
+    constexpr size_t lanes = 16 / sizeof(T);
+    while (partial.size() > lanes) {
+        std::vector<T> sums;
+        for (size_t r = 0; r < partial.size(); r += 2 * lanes)
+            for (size_t l = 0; l < lanes; ++l) sums.push_back(partial[r + l] + partial[r + lanes + l]);
+        partial = sums;
+    }
+    return partial.size() == 4 ? (partial[0] + partial[2]) + (partial[1] + partial[3]) : partial[0] + partial[1];
+}
+
+// Whole steps in turn to `partials` sums, of which the first begins with `start`; then the rest.
+template <class T> T inSteps(size_t step, size_t partials, const std::vector<T>& terms, T start = 0) {
+    size_t next = 0;
+    if (terms.size() >= step) {
+        std::vector<T> partial(partials);
+        partial[0] = start;
+        for (; next < terms.size() / step * step; ++next) partial[next % partials] += terms[next];
+        start = folded(partial);
+    }
+    for (; next < terms.size(); ++next) start += terms[next];
+    return start;
+}
+
+// ---- Vectors
+
+struct Orders {
+    std::array<const char*, 4> ofThreeToSix;
+    size_t step, partials;
+
+    template <class T> T sum(const std::vector<T>& terms) const {
+        return terms.size() >= 3 && terms.size() <= 6 ? inOrder(ofThreeToSix[terms.size() - 3], terms) : inSteps(step, partials, terms);
+    }
+};
+const std::array<const char*, 4> leftToRight = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+
+template <class T> Orders ofScattered(std::array<const char*, 4> ofThreeToSix, bool array) {
+    return {ofThreeToSix, single<T> && array ? 4u : 8u, single<T> && !array ? 8u : 4u};
+}
+
+template <class T, As as> Orders dotOrders(int arrays, bool adjacent) {
+    if (as == As::perElement) return ofScattered<T>(leftToRight, arrays);
+    if (adjacent && !single<T>) return {{"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"}, 8, 8};
+    if (adjacent && arrays == 1) return {{"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"}, 8, 8};
+    if (adjacent) return {leftToRight, 8, 8};
+    const size_t partials = arrays && !single<T> ? 4 : 8;
+    if (arrays == 0) return {{"1+2+0", "3+1+2+0", "4+2+3+0+1", "5+3+4+0+1+2"}, 8, partials};
+    if (arrays == 2) return {{"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"}, 8, partials};
+    if (as == As::standard) return {{"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"}, 8, partials};
+    return {{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 8, partials};
+}
+template <class T, As as> Orders normOrders(bool array, bool adjacent, bool inGroup) {
+    Orders orders = {{"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"}, 8, 8};
+    if (as == As::perElement) return ofScattered<T>(orders.ofThreeToSix, array);
+    if (!adjacent && array && as == As::perObject && !single<T>) orders.partials = 4;
+    if (!adjacent) return orders;
+    if (!single<T>) return {{"0+2+1", "(0+2)+(1+3)", "(0+2+4)+(1+3)", "(0+2+4)+(1+3+5)"}, 8, 8};
+    if (!array) return {{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"}, 8, 8};
+    return {{"0+1+2", "0+1+2+3", inGroup ? "(0+2)+(1+3)+4" : "(0+1)+(2+3)+4", "(0+2+4)+(1+3+5)"}, 8, 8};
+}
+
+// Calls test(length, gaps, other gaps); vectors of adjacent elements come aligned to 16 bytes, packed, and off any alignment.
+template <class Test> void forVectors(const Test& test) {
+    for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 11, 21}) {
+        const Gaps aligned = {.object = -length & 3}, packed, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
+        for (auto [first, second] : {std::pair{aligned, aligned}, {packed, packed}, {odd, aligned}, {spaced, spaced}, {packed, spaced}}) {
+            SCOPED_TRACE(testing::Message() << "length " << length << ", gaps " << first.elem << second.elem << first.object);
+            test(length, first, second);
+        }
+    }
+}
+
+TEST(DotProduct, AddsInItsOrder) {
+    everywhere([]<class T, As as>() {
+        forVectors([](int length, Gaps gaps1, Gaps gaps2) {
+            Objects<T, as, Kind::vectors> src1(1, length, count, gaps1), src2(1, length, count, gaps2);
+            Objects<T, as, Kind::vector> one(1, length, 1, gaps2);
+            fill(src1), fill(src2), fill(one);
+            const bool adjacent = !gaps1.elem && !gaps2.elem;
+            const auto products = [&](int k, const auto& with, int l) {
+                std::vector<T> terms;
+                for (int j = 0; j < length; ++j) terms.push_back(src1(k, 0, j) * with(l, 0, j));
+                return terms;
+            };
+            std::vector<T> dst(count + 1, 99);
+            ASSERT_EQ(call(dotVav.get<T, as>(), src1, one, dst.data(), length, count), vmkmOk);
+            for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(dotOrders<T, as>(1, adjacent).sum(products(k, one, 0)))) << k;
+            EXPECT_EQ(dst[count], 99);
+
+            ASSERT_EQ(call(dotVava.get<T, as>(), src1, src2, dst.data(), length, count), vmkmOk);
+            const bool aligned = src1.objStride % 16 == 0 && src2.objStride % 16 == 0;
+            for (int k = 0; k < count; ++k) {
+                Orders orders = dotOrders<T, as>(2, adjacent);
+                if (single<T> && as == As::standard && adjacent && aligned)
+                    orders.ofThreeToSix = {k < count / 4 * 4 ? "0+2+1" : "0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
+                EXPECT_EQ(bits(dst[k]), bits(orders.sum(products(k, src2, k)))) << k;
+            }
+            EXPECT_EQ(dst[count], 99);
+
+            Objects<T, as, Kind::vector> other(1, length, 1, gaps1);
+            for (int k = 0; k < count; ++k) {
+                copyMember(other, src1, k);
+                ASSERT_EQ(call(dotVv.get<T, as>(), other, one, dst.data(), length), vmkmOk);
+                EXPECT_EQ(bits(dst[0]), bits(dotOrders<T, as>(0, adjacent).sum(products(k, one, 0)))) << k;
+            }
+        });
+    });
+}
+
+TEST(DotProduct, OfZerosIsNegativeOnlyWhereTheSumStartsWithATerm) {
+    everywhere([]<class T, As as>() {
+        for (int length = 1; length <= 8; ++length)
+            for (int gap : {0, 1}) {
+                const int count = 5;
+                Objects<T, as, Kind::vectors> ones(1, length, count, {.elem = gap});
+                Objects<T, as, Kind::vector> zeros(1, length, 1, {.elem = gap});
+                for (int j = 0; j < length; ++j) {
+                    zeros.set(0, 0, j, -T{0});
+                    for (int k = 0; k < count; ++k) ones.set(k, 0, j, 1);
+                }
+                T dst[count];
+                ASSERT_EQ(call(dotVav.get<T, as>(), ones, zeros, dst, length, count), vmkmOk);
+                for (T dot : dst) EXPECT_EQ(std::signbit(dot), length >= 3 && length <= 6) << length;
+            }
+    });
+}
+
+TEST(L2Norm, AddsInItsOrder) {
+    everywhere([]<class T, As as>() {
+        forVectors([](int length, Gaps gaps, Gaps) {
+            Objects<T, as, Kind::vectors> src(1, length, count, gaps);
+            Objects<T, as, Kind::vector> one(1, length, 1, gaps);
+            fill(src);
+            const auto squares = [&](int k) {
+                std::vector<T> terms;
+                for (int j = 0; j < length; ++j) terms.push_back(src(k, 0, j) * src(k, 0, j));
+                return terms;
+            };
+            std::vector<T> dst(count + 1, 99);
+            ASSERT_EQ(call(normVa.get<T, as>(), src, dst.data(), length, count), vmkmOk);
+            for (int k = 0; k < count; ++k)
+                EXPECT_EQ(bits(dst[k]), bits(std::sqrt(normOrders<T, as>(true, !gaps.elem, k < count / 4 * 4).sum(squares(k))))) << k;
+            EXPECT_EQ(dst[count], 99);
+
+            for (int k = 0; k < count; ++k) {
+                copyMember(one, src, k);
+                ASSERT_EQ(call(normV.get<T, as>(), one, dst.data(), length), vmkmOk);
+                EXPECT_EQ(bits(dst[0]), bits(std::sqrt(normOrders<T, as>(false, !gaps.elem, false).sum(squares(k))))) << k;
+            }
+        });
+    });
+}
+
+// ---- Matrices
+
+const Gaps matrixGaps[] = {{}, {.row = 1, .shift = 1}, {.row = 2, .object = 4}, {.elem = 1}, {.elem = 1, .row = 1}};
+
+TEST(Trace, AddsInItsOrder) {
+    everywhere([]<class T, As as>() {
+        for (int order : {1, 2, 3, 4, 5, 6, 7, 9})
+            for (const Gaps& gaps : matrixGaps) {
+                Objects<T, as, Kind::matrices> src(order, order, count, gaps);
+                Objects<T, as, Kind::matrix> one(order, order, 1, gaps);
+                fill(src);
+                const auto sum = [&](int k) {
+                    std::vector<T> diagonal;
+                    for (int i = 0; i < order; ++i) diagonal.push_back(src(k, i, i));
+                    if (gaps.elem && as != As::perElement)
+                        return Orders{{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 99, 8}.sum(diagonal);
+                    return Orders{leftToRight, 99, 8}.sum(diagonal);
+                };
+                std::vector<T> dst(count + 1, 99);
+                ASSERT_EQ(call(traceMa.get<T, as>(), src, order, dst.data(), count), vmkmOk);
+                for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(sum(k))) << k << " of order " << order;
+                EXPECT_EQ(dst[count], 99);
+                for (int k = 0; k < count; ++k) {
+                    copyMember(one, src, k);
+                    ASSERT_EQ(call(traceM.get<T, as>(), one, order, dst.data()), vmkmOk);
+                    EXPECT_EQ(bits(dst[0]), bits(sum(k))) << k << " of order " << order;
+                }
+            }
+    });
+}
+
+// The squares of a matrix in rows, and how its elements lie.
+template <class T> struct Squares {
+    std::vector<T> all;
+    int width, height;
+    bool adjacent, gapless;
+
+    std::vector<T> row(int i) const { return {all.begin() + i * width, all.begin() + (i + 1) * width}; }
+    std::vector<std::vector<T>> runs() const {
+        if (gapless) return {all};
+        std::vector<std::vector<T>> rows;
+        for (int i = 0; i < height; ++i) rows.push_back(row(i));
+        return rows;
+    }
+    // Columns, each added up in one order, then the columns in another.
+    T columns(const char* down, const char* across) const {
+        std::vector<T> sums;
+        for (int j = 0; j < width; ++j) {
+            std::vector<T> column;
+            for (int i = 0; i < height; ++i) column.push_back(all[i * width + j]);
+            sums.push_back(inOrder(down, column));
+        }
+        return inOrder(across, sums);
+    }
+    // Partial sums that go on from run to run.
+    T continued(size_t step, const char* fold) const {
+        std::vector<T> partial(single<T> ? 4 : 2);
+        for (const auto& run : runs())
+            for (size_t j = 0; j < run.size(); ++j) partial[j < run.size() / step * step ? j % partial.size() : 0] += run[j];
+        return inOrder(fold, partial);
+    }
+    T pairs(size_t step, size_t partials) const {
+        std::vector<T> sums;
+        for (size_t e = 0; e + 1 < all.size(); e += 2) sums.push_back(all[e] + all[e + 1]);
+        const T sum = inSteps(step, partials, sums);
+        return all.size() % 2 ? sum + all.back() : sum;
+    }
+};
+
+template <class T, As as> T frobNormSum(const Squares<T>& q) {
+    const int n = q.width == q.height ? q.width : 0;
+    if (as == As::perElement) return q.pairs(8, single<T> ? 8 : 4);
+    if (!single<T>) {
+        T sum = 0;
+        for (int i = 0; i < q.height; ++i) sum = inSteps(8, 8, q.row(i), sum);
+        return sum;
+    }
+    if (n == 2) return inOrder("(0+1)+(2+3)", q.all);
+    if (n == 3) return q.columns("0+1+2", "0+1+2");
+    if (n == 4) return q.adjacent ? q.columns("(0+1)+(2+3)", "(0+2)+(1+3)") : q.columns("0+1+2+3", "(0+1)+(2+3)");
+    if (n == 5 && q.adjacent) return q.columns("(0+1)+(2+3)+4", "(0+2)+(1+3)+4");
+    if (n == 5) return inOrder("((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))", q.all);
+    return q.continued(8, q.adjacent ? "(0+2)+(1+3)" : "(0+1)+(2+3)");
+}
+
+template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, int fromEnd, int inLastGroup, bool aligned) {
+    const int n = q.width == q.height ? q.width : 0;
+    const bool inGroup = fromEnd > inLastGroup;
+    if (single<T>) {
+        if (n == 3) return inGroup ? inOrder("(((0+1)+8)+(2+3))+((4+5)+(6+7))", q.all) : q.columns("0+1+2", "0+1+2");
+        if (n == 4) return q.columns("(0+1)+(2+3)", inGroup ? "(0+1)+(2+3)" : "(0+2)+(1+3)");
+        if (n == 5) return q.columns("(0+1)+(2+3)+4", "(0+2)+(1+3)+4");
+        if (n == 6) {
+            const auto column = [&](int j, const char* order) {
+                return inOrder(order, std::vector<T>{q.all[j], q.all[6 + j], q.all[12 + j], q.all[18 + j], q.all[24 + j], q.all[30 + j]});
+            };
+            const T p4 = column(4, "0+2+4"), p5 = column(5, "0+2+4"), q4 = column(4, "1+3+5"), q5 = column(5, "1+3+5");
+            const char* order = aligned ? "((0+1)+(2+3))+(4+5)" : "((0+1)+5)+((2+3)+4)";
+            const T c[] = {column(0, order), column(1, order), column(2, order), column(3, order)};
+            if (aligned) return ((c[0] + c[2]) + (c[1] + c[3])) + ((p4 + q4) + (p5 + q5));
+            return ((c[0] + p4) + (c[2] + q4)) + ((c[1] + p5) + (c[3] + q5));
+        }
+        return q.continued(8, "(0+2)+(1+3)");
+    }
+    if (n == 3) return inGroup ? inOrder("(((0+1)+8)+(2+5))+((3+4)+(6+7))", q.all) : q.columns("0+1+2", "0+2+1");
+    if (n == 4) return inOrder("(((0+2)+(4+6))+((8+a)+(c+e)))+(((1+3)+(5+7))+((9+b)+(d+f)))", q.all);
+    if (n == 5) return q.columns("(0+1)+(2+3)+4", "(0+1)+(2+3)+4");
+    if (n == 6) {
+        std::vector<T> halves[2];
+        for (int e = 0; e < 36; ++e) halves[e % 2].push_back(q.all[e]);
+        const char* order = "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))";
+        return inOrder(order, halves[0]) + inOrder(order, halves[1]);
+    }
+    return q.continued(4, "0+1");
+}
+
+template <class T, As as> T frobNormSumOfOthers(const Squares<T>& q) {
+    if (q.width == 3 && q.height == 3) return inOrder(as == As::perElement ? "0+1+2+3+4+5+6+7+8" : "0+1+2+4+3+5+8+6+7", q.all);
+    constexpr int lanes = 16 / sizeof(T);
+    if (as == As::perElement) return q.pairs(lanes, lanes);
+
+    constexpr bool ownCases = as == As::perObject && !single<T>;  // where elements are not adjacent
+    T t = 0;
+    int i = 0;
+    if (q.width >= 4 && q.width <= 6) {
+        const auto onto = [&](T sum, std::vector<T> row, bool lastFirst) {
+            if (lastFirst) std::rotate(row.begin(), row.end() - 1, row.end());
+            for (T square : row) sum += square;
+            return sum;
+        };
+        const bool lastFirst = q.gapless && (q.width > 4 || (ownCases && !q.adjacent));
+        if (q.adjacent && q.height >= lanes) {
+            std::vector<T> partial(lanes);
+            for (; i < q.height / lanes * lanes; ++i) partial[i % lanes] += onto(0, q.row(i), lastFirst);
+            t = folded(partial);
+        }
+        for (; i < q.height; ++i) t = q.gapless && !lastFirst ? t + onto(0, q.row(i), false) : onto(t, q.row(i), lastFirst);
+        return t;
+    }
+    if (q.width == 3 && ownCases && !q.adjacent) {
+        T even = 0, odd = 0;
+        for (; i + 1 < q.height; i += 2) {
+            const auto a = q.row(i), b = q.row(i + 1);
+            even = q.gapless ? even + (a[0] + a[1] + a[2]) : even + a[0] + a[1] + a[2];
+            odd = odd + (b[0] + b[1] + b[2]);
+        }
+        t = even + odd;
+        return i < q.height ? t + q.row(i)[0] + q.row(i)[1] + q.row(i)[2] : t;
+    }
+    for (const auto& run : q.runs()) {
+        if (!q.adjacent) {
+            t = inSteps(8, single<T> ? 8 : 4, run, t);
+        } else if (const size_t wide = run.size() / (8 * lanes) * 8 * lanes) {
+            t = inSteps<T>(8 * lanes, 8 * lanes, {run.begin(), run.begin() + wide}, t);
+            t = inSteps<T>(lanes, lanes, {run.begin() + wide, run.end()}, t);
+        } else {
+            for (T square : run) t += square;
+        }
+    }
+    return t;
+}
+
+TEST(FrobNorm, AddsInItsOrder) {
+    struct Size {
+        int width, height;
+    };
+    everywhere([]<class T, As as>() {
+        for (auto [width, height] : {Size{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {1, 9}, {3, 1},  {3, 4},
+                                     {3, 7},     {4, 1}, {4, 7}, {5, 3}, {5, 6}, {6, 4}, {6, 9}, {9, 2}, {19, 4}, {41, 3}})
+            for (const Gaps& gaps : matrixGaps) {
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
+                Objects<T, as, Kind::matrices> src(height, width, count, gaps);
+                Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
+                fill(src);
+                const auto squares = [&](int k) {
+                    Squares<T> q = {{}, width, height, !gaps.elem, !gaps.row};
+                    for (int i = 0; i < height; ++i)
+                        for (int j = 0; j < width; ++j) q.all.push_back(src(k, i, j) * src(k, i, j));
+                    return q;
+                };
+                std::vector<T> dst(count + 1, 99);
+                ASSERT_EQ(call(frobNormMa.get<T, as>(), src, width, height, dst.data(), count), vmkmOk);
+                const bool aligned = src.objStride % 16 == 0 && src.rowStride % 16 == 0;
+                for (int k = 0; k < count; ++k) {
+                    const Squares<T> q = squares(k);
+                    const bool known = as == As::standard && q.adjacent;
+                    const T sum = known ? frobNormSumOfAdjacent(q, count - k, single<T> ? 3 : 1, aligned) : frobNormSumOfOthers<T, as>(q);
+                    EXPECT_EQ(bits(dst[k]), bits(std::sqrt(sum))) << k;
+                }
+                EXPECT_EQ(dst[count], 99);
+                for (int k = 0; k < count; ++k) {
+                    copyMember(one, src, k);
+                    ASSERT_EQ(call(frobNormM.get<T, as>(), one, width, height, dst.data()), vmkmOk);
+                    EXPECT_EQ(bits(dst[0]), bits(std::sqrt(frobNormSum<T, as>(squares(k))))) << k;
+                }
+            }
+    });
+}
+
+// ---- Threads and arguments
+
+// Some orders depend on a member's place in the array, which must not become its place in a thread's part.
+TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
+    everywhere([]<class T, As as>() {
+        const int count = 60003;
+        Objects<T, as, Kind::matrices> matrices(3, 3, count);
+        Objects<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
+        fill(matrices), fill(aligned), fill(five);
+        const auto results = [&](int threads) {
+            Core core({.threads = threads});
+            std::vector<T> dst(4 * count);
+            call(frobNormMa.get<T, as>(), matrices, 3, 3, &dst[0], count);
+            call(dotVava.get<T, as>(), aligned, aligned, &dst[count], 3, count);
+            call(normVa.get<T, as>(), five, &dst[2 * count], 5, count);
+            call(traceMa.get<T, as>(), matrices, 3, &dst[3 * count], count);
+            EXPECT_EQ(core.threadsAsked, 4);
+            return dst;
+        };
+        EXPECT_EQ(results(1), results(8));
+    });
+}
+
+TEST(Reductions, StayOnTheirThreadUpToTheirLimit) {
+    everywhere([]<class T, As as>() {
+        constexpr int description = static_cast<int>(as);
+        for (int gap : {0, 1}) {
+            if (gap && as == As::perElement) continue;
+            const int dot[2][3][2] = {{{5000, 2620}, {2400, 2400}, {2400}}, {{3500, 2000}, {4200, 3300}, {2000}}};
+            const int frobNorm[2][3][2] = {{{2500, 1800}, {1600, 1600}, {1500}}, {{1800, 1500}, {1600, 1600}, {2500}}};
+            const int dotLimit = dot[!single<T>][description][gap];
+            const struct {
+                int count;  // the largest that is within the limit, of objects with one element
+                std::function<void(int count, T* dst)> run;
+            } cases[] = {
+                {dotLimit - 1,
+                 [=](int count, T* dst) {
+                     Objects<T, as, Kind::vectors> src(1, 1, count, {.elem = gap});
+                     call(dotVav.get<T, as>(), src, Objects<T, as, Kind::vector>(1, 1, 1, {.elem = gap}), dst, 1, count);
+                 }},
+                {dotLimit / 2,
+                 [=](int count, T* dst) {
+                     Objects<T, as, Kind::vectors> src(1, 1, count, {.elem = gap});
+                     call(dotVava.get<T, as>(), src, src, dst, 1, count);
+                 }},
+                {1500,
+                 [=](int count, T* dst) {
+                     call(normVa.get<T, as>(), Objects<T, as, Kind::vectors>(1, 1, count, {.elem = gap}), dst, 1, count);
+                 }},
+                {3600,
+                 [=](int count, T* dst) {
+                     call(traceMa.get<T, as>(), Objects<T, as, Kind::matrices>(1, 1, count, {.elem = gap}), 1, dst, count);
+                 }},
+                {frobNorm[!single<T>][description][gap],
+                 [=](int count, T* dst) {
+                     call(frobNormMa.get<T, as>(), Objects<T, as, Kind::matrices>(1, 1, count, {.elem = gap}), 1, 1, dst, count);
+                 }},
+            };
+            for (const auto& [count, run] : cases) {
+                std::vector<T> dst(count + 1);
+                Core core({});
+                run(count, dst.data());
+                EXPECT_EQ(core.threadsAsked, 0) << &run - &cases[0].run;
+                run(count + 1, dst.data());
+                EXPECT_EQ(core.threadsAsked, 1) << count;
+            }
+        }
+    });
+}
+
+// With everything wrong at first, then one fault after the other mended.
+template <class Call, class... Sources>
+void expectFaultsInOrder(bool array, bool strides, bool offsets, const Call& callWith, Sources&... sources) {
+    ((sources.objStride = sources.rowStride = sources.elemStride = 2, sources.offset = -8), ...);
+    EXPECT_EQ(callWith(false, 0, 0), vmkmErrNullPointer);
+    if (array) {
+        EXPECT_EQ(callWith(true, 0, 0), vmkmErrCountNotPositive);
+    }
+    EXPECT_EQ(callWith(true, 0, 1), vmkmErrSizeNotPositive);
+    if (strides) {
+        EXPECT_EQ(callWith(true, 1, 1), vmkmErrBadStride);
+    }
+    ((sources.objStride = sources.rowStride = sources.elemStride = 8), ...);
+    if (offsets) {
+        EXPECT_EQ(callWith(true, 1, 1), vmkmErrBadOffset);
+    }
+    ((sources.offset = 0), ...);
+    EXPECT_EQ(callWith(true, 1, 1), vmkmOk);
+}
+
+TEST(Reductions, ReportTheFirstFault) {
+    everywhere([]<class T, As as>() {
+        T dst[1];
+        const auto at = [&](bool good) { return good ? dst : nullptr; };
+        Objects<T, as, Kind::vectors> vectors(1, 1, 1);
+        Objects<T, as, Kind::matrices> matrices(1, 1, 1);
+        Objects<T, as, Kind::vector> vector(1, 1, 1);
+        Objects<T, as, Kind::matrix> matrix(1, 1, 1);
+        const auto ofArray = [&](const auto& callWith, auto&... sources) {
+            expectFaultsInOrder(true, true, as != As::standard, callWith, sources...);
+        };
+        ofArray([&](bool d, int n, int count) { return call(dotVav.get<T, as>(), vectors, vector, at(d), n, count); }, vectors, vector);
+        ofArray([&](bool d, int n, int count) { return call(dotVava.get<T, as>(), vectors, vectors, at(d), n, count); }, vectors);
+        ofArray([&](bool d, int n, int count) { return call(normVa.get<T, as>(), vectors, at(d), n, count); }, vectors);
+        ofArray([&](bool d, int n, int count) { return call(traceMa.get<T, as>(), matrices, n, at(d), count); }, matrices);
+        ofArray([&](bool d, int n, int count) { return call(frobNormMa.get<T, as>(), matrices, 1, n, at(d), count); }, matrices);
+
+        const auto ofSingle = [&](const auto& callWith, auto&... sources) {
+            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, sources...);
+        };
+        ofSingle([&](bool d, int n, int) { return call(dotVv.get<T, as>(), vector, vector, at(d), n); }, vector);
+        ofSingle([&](bool d, int n, int) { return call(normV.get<T, as>(), vector, at(d), n); }, vector);
+        ofSingle([&](bool d, int n, int) { return call(traceM.get<T, as>(), matrix, n, at(d)); }, matrix);
+        ofSingle([&](bool d, int n, int) { return call(frobNormM.get<T, as>(), matrix, 1, n, at(d)); }, matrix);
+    });
+}
+
+}  // namespace
