@@ -6,6 +6,7 @@
 //
 // Without one, the library is told: one thread, no feature, no cache size.
 #pragma once
+#include <chrono>
 #include <cstdint>
 
 struct CoreAnswers {
@@ -27,3 +28,11 @@ public:
 private:
     Core* outer;
 };
+
+// Calls again and again for a while: the library takes several threads at the latest when large calls follow each other.
+template <class Call> void onSeveralThreads(const Call& call) {
+    const Core core({.threads = 8});
+    const auto now = [] { return std::chrono::steady_clock::now(); };
+    for (const auto end = now() + std::chrono::milliseconds(5); now() < end;) call();
+    call();
+}

@@ -480,13 +480,13 @@ TEST(Elementwise, RoundsAsTheCallerWantsOnAnyNumberOfThreads) {
         if (function.name != "Add_tam" && function.name != "Mul_vaca") return;
         Call call = function({function.sized ? 60 : 3, 2, 20000});
         const unsigned usual = _mm_getcsr(), upwards = usual | _MM_ROUND_UP | _MM_FLUSH_ZERO_ON;
-        for (unsigned mode : {usual, upwards})  // the first calls start the threads, which take over the mode of that moment
-            for (int threads : {8, 1}) {
-                Core core({.threads = threads});
-                _mm_setcsr(mode);
-                EXPECT_EQ(call(), vmkmOk);
-                expectResult(call);
-            }
+        for (unsigned mode : {usual, upwards}) {  // the first calls start the threads, which take over the mode of that moment
+            _mm_setcsr(mode);
+            EXPECT_EQ(call(), vmkmOk);
+            expectResult(call);
+            onSeveralThreads([&] { EXPECT_EQ(call(), vmkmOk); });
+            expectResult(call);
+        }
         _mm_setcsr(usual);
     });
 }

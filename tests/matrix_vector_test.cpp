@@ -199,10 +199,8 @@ TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
                     family.template run<T, as>(o, o.d);
                     o.d.remember();
                     for (int k = 0; k < count; ++k) o.d.set(k, 0, n - 1, 99);
-                    const Core core({.threads = 8});
-                    family.template run<T, as>(o, o.d);
+                    onSeveralThreads([&] { family.template run<T, as>(o, o.d); });
                     EXPECT_TRUE(o.d.untouched());
-                    EXPECT_EQ(core.threadsAsked, 1);
                 }
             });
     });

@@ -160,10 +160,8 @@ TEST(Product, IsTheSameOnAnyNumberOfThreads) {
                     product.template multiply<T, as>(o.a, o.b, o.d);
                     o.d.remember();
                     for (int k = 0; k < 3001; ++k) o.d.set(k, 0, 0, 99);
-                    const Core core({.threads = 8});
-                    product.template multiply<T, as>(o.a, o.b, o.d);
+                    onSeveralThreads([&] { product.template multiply<T, as>(o.a, o.b, o.d); });
                     EXPECT_TRUE(o.d.untouched());
-                    EXPECT_EQ(core.threadsAsked, 1);
                 }
             });
     });

@@ -414,21 +414,21 @@ TEST(FrobNorm, AddsInItsOrder) {
 // Some orders depend on a member's place in the array, which must not become its place in a thread's part.
 TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        const int count = 60003;
+        const int count = 300003;
         Objects<T, as, Kind::matrices> matrices(3, 3, count);
         Objects<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
         fill(matrices), fill(aligned), fill(five);
-        const auto results = [&](int threads) {
-            Core core({.threads = threads});
-            std::vector<T> dst(4 * count);
+        std::vector<T> dst(4 * count);
+        const auto reduce = [&] {
             call(frobNormMa.get<T, as>(), matrices, 3, 3, &dst[0], count);
             call(dotVava.get<T, as>(), aligned, aligned, &dst[count], 3, count);
             call(normVa.get<T, as>(), five, &dst[2 * count], 5, count);
             call(traceMa.get<T, as>(), matrices, 3, &dst[3 * count], count);
-            EXPECT_EQ(core.threadsAsked, 4);
-            return dst;
         };
-        EXPECT_EQ(results(1), results(8));
+        reduce();
+        const std::vector<T> alone = std::exchange(dst, std::vector<T>(4 * count));
+        onSeveralThreads(reduce);
+        EXPECT_EQ(dst, alone);
     });
 }
 

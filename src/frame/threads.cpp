@@ -4,23 +4,78 @@
 #include <xmmintrin.h>
 
 #include <algorithm>
+#include <atomic>
 
 #include "vmkcore.h"
 
 namespace vmkm {
-
 namespace {
-// Less than this is not worth another thread: waking one that sleeps takes about as long.
-constexpr int64_t nanosecondsPerThread = 20000;
+
 constexpr int64_t group = 4;
+constexpr double leastPerThread = 10e-6;  // seconds of work
+constexpr double staysAwake = 1e-3;       // a worker waits at least so long for more work before it sleeps
+
+// Whether threads have paid for a caller lately. Awake ones start in microseconds. For sleeping ones, or when other programs or
+// callers keep the processors busy, a call may wait for milliseconds: how many depends on the machine, so it is measured.
+// This decides only who does the work, never a result. Times are in seconds.
+class Experience {
+public:
+    void begin(double now) {
+        if (now - lastCall > staysAwake) chances = 0, alone = 0;
+        start = now;
+    }
+    // When call follows call, threads get another chance after some time without them.
+    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || alone > patience; }
+
+    void workedAlone(double now) {
+        alone += now - start;
+        wakingTakes -= 0.05 * (now - start);  // it may have been an accident
+        lastCall = now;
+    }
+    void sharedWork(double ownShare, int threads, double now) {
+        if (!chances) wakingTakes = now - start - ownShare, chances = mostChances;
+        if (now - start < ownShare * threads) chances = mostChances, patience = firstPatience;
+        else if (!--chances) patience *= 2;
+        alone = 0;
+        lastCall = now;
+    }
+
+private:
+    static constexpr double firstPatience = 1e-3;
+    static constexpr int mostChances = 4;  // threads that woke up on one processor part after a call or two
+    int chances = 0;
+    double wakingTakes = 20e-6, alone = 0, patience = firstPatience, start = 0, lastCall = 0;
+};
+thread_local Experience experience;
+
+// Callers that are here at the same time part the processors among them.
+class Caller {
+public:
+    Caller() : present(callers.fetch_add(1, std::memory_order_relaxed) + 1) {}
+    ~Caller() { callers.fetch_sub(1, std::memory_order_relaxed); }
+    const int present;
+
+private:
+    static inline std::atomic<int> callers{0};
+};
+
 }  // namespace
 
 void spread(int32_t count, int64_t nanoseconds, void (*slice)(const void*, int32_t, int32_t), const void* context) {
     const int32_t available = ownGetNumThreads();
     const int64_t groups = (int64_t{count} + group - 1) / group;
-    const auto useful = static_cast<int32_t>(std::min({int64_t{available}, groups, nanoseconds / nanosecondsPerThread}));
+    const Caller caller;
+    const double alone = 1e-9 * static_cast<double>(nanoseconds);
+    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), alone / leastPerThread}));
     if (useful <= 1 || count < available) return slice(context, 0, count);
+    experience.begin(omp_get_wtime());
+    if (!experience.threadsPay(alone - alone / useful)) {
+        slice(context, 0, count);
+        return experience.workedAlone(omp_get_wtime());
+    }
 
+    double ownShare = 0;
+    int team = 1;
     const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
 #pragma omp parallel num_threads(useful)
     {
@@ -29,9 +84,12 @@ void spread(int32_t count, int64_t nanoseconds, void (*slice)(const void*, int32
         const int64_t threads = omp_get_num_threads(), thread = omp_get_thread_num();
         const int64_t first = groups * thread / threads * group;
         const int64_t end = std::min<int64_t>(count, groups * (thread + 1) / threads * group);
+        const double begin = thread ? 0 : omp_get_wtime();
         if (first < end) slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first));
+        if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
         _mm_setcsr(ownMode);
     }
+    experience.sharedWork(ownShare, team, omp_get_wtime());
 }
 
 }  // namespace vmkm
