@@ -1,48 +1,42 @@
-/* A million small matrices, one call. */
+/* A million products of 4x4 matrices in one call. */
 #include <stdio.h>
-#include <stdlib.h>
 #include <time.h>
 #include <vmkm.h>
 
-enum { count = 1000000, order = 4 };
-typedef float Matrix[order][order];
+enum { count = 1000000, element = sizeof(float), row = 4 * element, matrix = 4 * row };
 
-static double seconds(void) {
+static float a[count][4][4], b[count][4][4], product[count][4][4];
+
+static double milliseconds(void) {
     struct timespec now;
     timespec_get(&now, TIME_UTC);
-    return (double)now.tv_sec + 1e-9 * (double)now.tv_nsec;
-}
-
-static void print(const char* name, Matrix m) {
-    printf("%s\n", name);
-    for (int i = 0; i < order; ++i) printf("    %8.1f %8.1f %8.1f %8.1f\n", m[i][0], m[i][1], m[i][2], m[i][3]);
+    return 1e3 * (double)now.tv_sec + 1e-6 * (double)now.tv_nsec;
 }
 
 int main(void) {
-    Matrix* src = malloc(count * sizeof *src);
-    Matrix* dst = malloc(count * sizeof *dst);
-    if (!src || !dst) return EXIT_FAILURE;
     for (int k = 0; k < count; ++k)
-        for (int i = 0; i < order; ++i)
-            for (int j = 0; j < order; ++j) {
-                src[k][i][j] = (float)(k % 1000 + 10 * i + j);
-                dst[k][i][j] = 0;
+        for (int i = 0; i < 4; ++i) {
+            for (int j = 0; j < 4; ++j) {
+                a[k][i][j] = (float)(i + j);
+                product[k][i][j] = -1; /* memory that is used for the first time is slow */
             }
+            b[k][i][i] = (float)k;
+        }
 
-    const int32_t element = sizeof(float), row = order * element, matrix = order * row;
-    const double start = seconds();
-    const vmkmStatusCode status =
-        vmkmTranspose_ma_32f(&src[0][0][0], matrix, row, element, order, order, &dst[0][0][0], matrix, row, element, count);
-    const double elapsed = seconds() - start;
+    const double start = milliseconds();
+    const vmkmStatusCode status = vmkmMul_mama_32f(&a[0][0][0], matrix, row, element, 4, 4, /* width and height */
+                                                   &b[0][0][0], matrix, row, element, 4, 4, /* of each source */
+                                                   &product[0][0][0], matrix, row, element, count);
+    const double elapsed = milliseconds() - start;
     if (status != vmkmOk) {
-        fprintf(stderr, "status %d\n", (int)status);
-        return EXIT_FAILURE;
+        fprintf(stderr, "status %d: vmkm.h explains it\n", (int)status);
+        return 1;
     }
 
-    print("the last matrix", src[count - 1]);
-    print("transposed", dst[count - 1]);
-    printf("%s: transposed %d %dx%d matrices in %.1f ms\n", vmkmGetLibVersion()->libraryName, count, order, order, 1e3 * elapsed);
-    free(src);
-    free(dst);
-    return EXIT_SUCCESS;
+    printf("%d products of 4x4 matrices in %.1f ms. The last one:\n", count, elapsed);
+    for (int i = 0; i < 4; ++i) {
+        const float* x = product[count - 1][i];
+        printf("%9.0f %9.0f %9.0f %9.0f\n", x[0], x[1], x[2], x[3]);
+    }
+    return 0;
 }

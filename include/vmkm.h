@@ -25,12 +25,14 @@
  *            A vector has no row stride, a single object no object stride. Constant k of an array of constants is at
  *            scalars + k * scalarStride, in _L at scalarPtrs[k] + scalarOffset.
  *
- * Arguments  Every function checks its arguments before it reads or writes any object, and returns the status of the first check
+ * Sizes      `width` is the number of columns and comes first, `height` the number of rows.
+ *
+ * Status     Every function checks its arguments before it reads or writes any object, and returns the status of the first check
  *            that fails. Every stride must be a positive multiple of the element size, an object stride also when `count` is 1;
- *            offsets must be multiples of it and not negative. Entries of pointer tables are not checked. No pointer has to be
- *            aligned.
+ *            offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
+ *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
  * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the
  *            family allows it. "Works in place" there means that `dst` may be a source, with the same elements at the same positions,
@@ -50,6 +52,7 @@ extern "C" {
 
 typedef int32_t vmkmStatusCode;
 
+/* Zero divisors, singular or indefinite matrices and missing convergence are reported by no function of this version. */
 enum {
     vmkmOk = 0,
     vmkmErrSizeNotPositive = -6,       /* a width, height, length or order below 1 */
@@ -1792,6 +1795,7 @@ vmkmStatusCode vmkmCrossProduct_vava_64f_P(const double* const* src1ElemPtrs, in
  *
  * Each source has its own `width` and `height`, those of the matrix as stored, also when it is used transposed. The destination has
  * the shape of the product.
+ * Works in place when all matrices are square, of order 3 to 6.
  * Returns the argument statuses, and vmkmErrShapeMismatch when the shapes do not allow the product.
  */
 
@@ -2195,6 +2199,7 @@ vmkmStatusCode vmkmMul_mm4x4_32f(const float* src1, const float* src2, float* ds
  *
  * `width` and `height` are those of the matrix as stored, also when it is used transposed. The destination has as many elements as
  * the matrix, as used, has rows.
+ * Works in place when the matrices are square, of order 2 to 6.
  * Returns the argument statuses, and vmkmErrShapeMismatch when the length of the vector does not fit the matrix.
  */
 
@@ -2373,7 +2378,8 @@ vmkmStatusCode vmkmMul_tava_64f_P(const double* const* src1ElemPtrs, int32_t src
 /*
  * Gaxpy: a matrix times a vector, plus a vector.
  *
- * The destination has as many elements as the matrix has rows.
+ * The name has no letter for `src3` where it is of the same kind as `src2`. The destination has as many elements as the matrix has rows.
+ * Works in place when the matrix is square, of order 2 to 6.
  * Returns the argument statuses, and vmkmErrShapeMismatch when the length of a vector does not fit the matrix.
  */
 

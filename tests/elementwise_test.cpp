@@ -346,6 +346,14 @@ TEST(Elementwise, WorksInPlace) {
     });
 }
 
+TEST(Elementwise, MayReplaceATransposedSquareGivenByElement) {
+    double a[] = {1, 2, 3, 4, 5, 6, 7, 8, 9}, b[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
+    double *as[9], *bs[9];
+    for (int e = 0; e < 9; ++e) as[e] = a + e, bs[e] = b + e;
+    ASSERT_EQ(vmkmAdd_tm_64f_P(as, 0, bs, 0, as, 0, 3, 3), vmkmOk);
+    EXPECT_EQ(std::to_array(a), (std::array<double, 9>{11, 24, 37, 42, 55, 68, 73, 86, 99}));
+}
+
 TEST(Elementwise, ReachesObjectsBeyond2GiB) {
     constexpr int32_t stride = 1 << 30, count = 4, element = sizeof(float);
     constexpr std::size_t size = std::size_t{stride} * count;

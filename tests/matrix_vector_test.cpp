@@ -170,8 +170,9 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
         everywhere([&]<class T, As as>() {
             for (const auto& [results, terms] : shapes)
                 for (const Gaps& gaps : {Gaps{}, Gaps{.row = 1, .object = 3, .shift = 1}, Gaps{.object = 2}, Gaps{.object = 3}, apart})
-                    for (const int count : {1, 3, 5, 11, 12})  // enough for every order to show in some last bit
+                    for (const int count : {1, 3, 5, 11, 12, 259})  // enough for every order to show in some last bit
                         for (const bool zeros : {false, true}) {
+                            if (count > 12 && (zeros || (terms != 5 && terms != 9))) continue;  // long arrays: a square, and another shape
                             typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps);
                             if (zeros) o.setAllProductsToNegativeZero();
                             ASSERT_EQ((family.template run<T, as>(o, o.d)), vmkmOk);

@@ -111,13 +111,14 @@ TEST(Product, AddsInTheStatedOrder) {
         everywhere([&]<class T, As as>() {
             for (const auto& [rows, inner, columns] : shapes)
                 for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(rows, inner, columns, product.count, gaps);
+                    const int count = product.count > 1 && rows == 3 ? 259 : product.count;  // one order also in a long array
+                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(rows, inner, columns, count, gaps);
                     ASSERT_EQ((product.template multiply<T, as>(o.a, o.b, o.d)), vmkmOk);
                     const bool isAdjacent = as != As::perElement && !gaps.elem;
                     const bool square =
                         rows == inner && rows == columns && rows >= 3 && rows <= product.squares.template upTo<T, as>(isAdjacent);
                     const bool oneByOne = !isAdjacent || square || (product.squares.oneByOne64f && sizeof(T) == 8 && as == As::standard);
-                    for (int k = 0; k < product.count; ++k)
+                    for (int k = 0; k < count; ++k)
                         for (int i = 0; i < rows; ++i)
                             for (int j = 0; j < columns; ++j) {
                                 std::vector<T> products(inner);

@@ -60,25 +60,45 @@ template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline voi
             for (int l = 0; l < lanes; ++l) store(at(l, j), T{elements[j][l]});
 }
 
-// The same for adjacent elements, from `at(lane)` on: read and written whole, and transposed in registers.
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(Side<T, lanes>* elements, const At& at) {
-    const auto rest = [&]<int done>() { loadAdjacent<n - done, lanes, T>(elements + done, [&](int l) { return at(l) + done; }); };
-    if constexpr (n >= lanes && lanes > 1) {
-        for (int l = 0; l < lanes; ++l) std::memcpy(elements + l, static_cast<const void*>(at(l)), sizeof *elements);
-        transpose(elements);
-        rest.template operator()<lanes>();
-    } else if constexpr (n >= 2 && lanes == 4) {
-        const auto pairs = [&](int l) {
-            const __m128 low = _mm_castsi128_ps(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(at(l))));
-            return _mm_loadh_pi(low, reinterpret_cast<const __m64*>(at(l + 1)));
-        };
-        const __m128 a = pairs(0), b = pairs(2);
-        elements[0] = _mm_shuffle_ps(a, b, 0x88);
-        elements[1] = _mm_shuffle_ps(a, b, 0xDD);
-        rest.template operator()<2>();
-    } else {
-        load<n, lanes, T>(elements, [&](int l, int j) { return at(l) + j; });
+// Adjacent elements come in blocks of as many columns as a register has lanes, then of two, then of one. A block of `columns` fills as
+// many registers, each with the elements of one object after the other.
+template <int lanes> constexpr int blockOf(int columns) { return columns >= lanes ? lanes : columns >= 2 && lanes > 2 ? 2 : 1; }
+
+template <class Value, class T> [[gnu::always_inline]] inline Value loadWhole(const T* first) {
+    struct [[gnu::packed, gnu::may_alias]] Anywhere {  // as `load` does it; here, GCC makes better code of this form
+        Value value;
+    };
+    return reinterpret_cast<const Anywhere*>(first)->value;
+}
+// Two elements from a on and two from b on.
+inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
+    return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
+}
+// Register r of a block that begins at `at(lane)`.
+template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inline Side<T, lanes> loadOfBlock(int r, const At& at) {
+    if constexpr (columns == lanes) return loadWhole<Side<T, lanes>>(at(r));
+    else if constexpr (columns == 2) return twoAndTwo(at(2 * r), at(2 * r + 1));
+    else {
+        const auto column = [&]<int... lane>(std::integer_sequence<int, lane...>) { return Side<T, lanes>{loadWhole<T>(at(lane))...}; };
+        return column(std::make_integer_sequence<int, lanes>{});
     }
+}
+// Puts column j of the block into register j.
+template <int columns, class Value> [[gnu::always_inline]] inline void partBlock(Value* block) {
+    if constexpr (columns == 1) return;
+    else if constexpr (sizeof *block == columns * sizeof block[0][0]) transpose(block);
+    else {
+        const Value even = __builtin_shufflevector(block[0], block[1], 0, 2, 4, 6);
+        block[1] = __builtin_shufflevector(block[0], block[1], 1, 3, 5, 7), block[0] = even;
+    }
+}
+
+// The same as `load` for adjacent elements, from `at(lane)` on: read and written whole, and transposed in registers.
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(Side<T, lanes>* elements, const At& at) {
+    constexpr int columns = blockOf<lanes>(n);
+    for (int r = 0; r < columns; ++r) elements[r] = loadOfBlock<columns, lanes, T>(r, at);
+    partBlock<columns>(elements);
+    if constexpr (n > columns) loadAdjacent<n - columns, lanes, T>(elements + columns, [&](int l) { return at(l) + columns; });
 }
 template <int n, int lanes, class T, class At>
 [[gnu::always_inline]] inline void storeAdjacent(const Side<T, lanes>* elements, const At& at) {

@@ -21,6 +21,7 @@ template <class T, int partials> constexpr auto partialsOrder() {
 
 // The sum of term(0) ... term(count - 1) in such steps.
 template <class T, int step, int partials> struct SteppedSum {
+    static constexpr Stepping by{step, partials};
     template <class Term> [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term) const {
         return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term);
     }

@@ -7,7 +7,8 @@
 #include "frame/threads.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation
-// takes an element of each operand, in the order of the codes.
+// takes an element of each operand, in the order of the codes. A call goes from `implementation` (checks, operands) to
+// combineArrays (threads), combineSlice (the choice of a loop), and the loop.
 namespace vmkm {
 
 enum class Order { usual, stridesBeforeSizes, countLate };  // of the checks
@@ -27,14 +28,33 @@ struct Rules {
 constexpr Rules with(Order order, Rules rules) { return rules.order = order, rules; }
 constexpr Rules with(Work work, Rules rules) { return rules.work = work, rules; }
 
+// A `large` call may use several threads.
+template <class Op, class Extent, class View, class... Sources>
+[[gnu::noinline]] void combineArrays(Op op, Extent extent, int32_t count, bool large, const View& dst, const Sources&... source) {
+    if (!large) return combineSlice(op, extent, count, dst, source...);
+
+    constexpr int64_t size = sizeof(typename View::Element), usualCache = 32 << 20;
+    const int64_t elements = Shape(extent).elements() * count, bytes = elements * size * (1 + sizeof...(Sources));
+    int64_t nanoseconds = elements * 2 / 5;
+    if constexpr (requires { dst.elemStride; })
+        if (dst.elemStride == size) nanoseconds = bytes / (bytes > usualCache ? 32 : 128);  // what memory and the caches deliver
+    spread(count, nanoseconds,
+           [&](int32_t first, int32_t objects) { combineSlice(op, extent, objects, dst.from(first), from(source, first)...); });
+}
+
+// The arguments that tell the size of an object; an operation may know it.
+template <class Op, class Usual> struct ExtentOf { using Type = Usual; };
+template <class Op, class Usual>
+    requires requires { typename Op::Extent; }
+struct ExtentOf<Op, Usual> {
+    using Type = typename Op::Extent;
+};
+
 template <class Op, Rules rules, class... Codes> class Elementwise {
     template <class Code> static constexpr bool matrix = std::is_base_of_v<m, Code> || std::is_base_of_v<ma, Code>;
     static constexpr bool matrices = (matrix<Codes> || ...), arrays = (Codes::array || ...);
     using Result = std::conditional_t<matrices, std::conditional_t<arrays, ma, m>, std::conditional_t<arrays, va, v>>;
-    using Extent = typename decltype([] {
-        if constexpr (requires { typename Op::Extent; }) return std::type_identity<typename Op::Extent>{};
-        else return std::type_identity<std::conditional_t<matrices, Shape, Length>>{};
-    }())::type;
+    using Extent = typename ExtentOf<Op, std::conditional_t<matrices, Shape, Length>>::Type;
     using Many = std::conditional_t<arrays, Count, Once>;
 
 public:
@@ -44,18 +64,16 @@ public:
         const Shape shape = extent;
         if (const vmkmStatusCode status = failure<D>({shape, many}, src..., dst)) return status;
 
-        const auto run = [&](int32_t first, int32_t count) __attribute__((always_inline)) {
-            combineArrays<Codes::transposed...>(Op{}, extent, count, dst.view(shape).from(first),
-                                                from(source<Codes>(src, shape), first)...);
+        const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
+            const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
+            if constexpr (arrays) {
+                const bool large = work(shape, many.objects) > limit<T, D>(isAdjacent(dst) && (isAdjacent(src) && ...));
+                combineArrays(Op{}, size, many.objects, large, results, source<Codes, D>(view)...);
+            } else {
+                combineSingle(Op{}, size, results, source<Codes, D>(view)...);
+            }
         };
-        if constexpr (arrays) {
-            const auto slice = [&](int32_t first, int32_t count) __attribute__((noinline)) { run(first, count); };
-            const bool adjacent = isAdjacent(dst) && (isAdjacent(src) && ...);
-            if (work(shape, many.objects) <= limit<T, D>(adjacent)) slice(0, many.objects);
-            else spread(many.objects, nanoseconds<T>(shape, many.objects, adjacent), slice);
-        } else {
-            run(0, 1);
-        }
+        run(dst.view(shape), used<Codes>(src, Codes::transposed ? shape.transposed() : shape)...);
         return vmkmOk;
     }
 
@@ -72,16 +90,20 @@ private:
         else return Checks<nulls, counts, sizes, strides, offsets>::failure(given, operands...);
     }
 
-    template <class Code, class Operand> static auto source(const Operand& operand, Shape shape) {
-        if constexpr (std::is_same_v<Code, c>) {
-            return Number{operand.value};
-        } else {
-            const auto view = used<Code>(operand, Code::transposed ? shape.transposed() : shape);
-            using View = std::remove_const_t<decltype(view)>;
-            if constexpr (std::is_same_v<Code, ca>) return Numbers<View>{view};
-            else if constexpr (arrays && !Code::array) return Shared<View>{view};
-            else return Members<View>{view};
-        }
+    // All operands get the kind of view that the results have; `view` must outlive the answer.
+    template <class D, class View> static decltype(auto) alike(const View& view) {
+        if constexpr (std::is_same_v<D, PerElement>) return scattered(view);
+        else if constexpr (std::is_same_v<D, PerObject>) return tabled(view);
+        else return (view);
+    }
+    template <class Code, class D, class View> static decltype(auto) source(const View& view) {
+        constexpr bool matters = !std::is_same_v<D, PerElement>;  // whose loops treat all sources alike
+        constexpr bool number = matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>);
+        constexpr bool shared = matters && arrays && !Code::array;
+        if constexpr (number && shared) return Shared{Numbers{alike<D>(view)}};
+        else if constexpr (number) return Numbers{alike<D>(view)};
+        else if constexpr (shared) return Shared{alike<D>(view)};
+        else return alike<D>(view);
     }
 
     template <class Operand> static bool isAdjacent(const Operand& operand) {
@@ -97,9 +119,6 @@ private:
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
         };
         return ((count * object) + ... + of(Codes{}));
-    }
-    template <class T> static int64_t nanoseconds(Shape shape, int64_t count, bool adjacent) {
-        return static_cast<int64_t>(1.0 * shape.width * shape.height * count * (adjacent ? 0.02 * sizeof(T) : 0.4));
     }
     template <class T, class D> static constexpr int32_t limit(bool adjacent) {
         constexpr bool single = std::is_same_v<T, float>;

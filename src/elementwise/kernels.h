@@ -9,7 +9,7 @@
 // each. Each result is stored before more is read: right in place, and easy on the registers.
 namespace vmkm {
 
-// Adjacent elements. A source is a pointer to them, a row held in registers, or a number that stands for every element.
+// N adjacent elements. A source is a pointer to them, a row held in registers, or a number that stands for every element.
 template <int lanes, class T> [[gnu::always_inline]] inline Vector<T, lanes> head(const T* elements) {
     Vector<T, lanes> vector;
     std::memcpy(&vector, static_cast<const void*>(elements), sizeof vector);
@@ -34,6 +34,8 @@ template <class T, int N, class Op, class... Sources>
     if constexpr (N > lanes) return {op(head<lanes>(source)...), combined<T, N - lanes>(op, after(lanes, source)...)};
     else return {op(head<lanes>(source)...), {}};
 }
+
+// Any number of adjacent elements.
 template <class Op, class T, class... Sources>
 [[gnu::always_inline]] inline void combine(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
     const auto inStepsOf = [&]<int N>() {
@@ -47,37 +49,42 @@ template <class Op, class T, class... Sources>
     inStepsOf.template operator()<fullLanes<T>>();
     inStepsOf.template operator()<1>();
 }
-
-// Elements that lie apart. A source gives the address of one after the other, or is a number that stands for every element.
-template <class Source> [[gnu::always_inline]] inline auto next(Source& source) {
-    if constexpr (std::floating_point<Source>) return source;
-    else return load(source.next());
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
+    combine(op, elements, dst, source...);
 }
 
-template <int known = 0, class Op, class Target, class... Sources>
+// Elements that lie apart: source and destination give the address of one after the other.
+template <class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combineApart(Op op, std::ptrdiff_t elements, Target dst, Sources... source) {
-    const auto one = [&] {
-        const auto result = op(next(source)...);
+#pragma GCC unroll 2
+    for (; elements > 0; --elements) {
+        const auto result = op(load(source.next())...);
         store(dst.next(), result);
-    };
-    if constexpr (known > 0) {
-        for (int j = 0; j < known; ++j) one();
-    } else {
-#pragma GCC unroll 4
-        for (; elements > 0; --elements) one();
     }
 }
 
-// Elements at equal distances, be they adjacent or not.
-template <class T> bool isAdjacent(const Steps<T>& steps) { return steps.stride == sizeof(T); }
-template <std::floating_point T> bool isAdjacent(T) { return true; }
-template <class T> T* start(const Steps<T>& steps) { return steps.at; }
-template <std::floating_point T> T start(T number) { return number; }
+// Elements at equal distances; those at distance 0 are one number for all.
+template <class Source> constexpr bool isKnown = !requires(Source source) { source.stride; };
 
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineLine(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
-    if (isAdjacent(dst) && (isAdjacent(source) && ...)) combine(op, elements, dst.at, start(source)...);
-    else combineApart(op, elements, dst, source...);
+    constexpr std::ptrdiff_t size = sizeof(T);
+    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) return combineApart(op, elements, dst, source...);
+
+    // Finds out of one source after the other whether it is a run or a number, and puts it behind the rest.
+    const auto asRun = [&](const auto& self, auto first, auto... rest) __attribute__((always_inline)) {
+        constexpr int place = (0 + ... + isKnown<decltype(rest)>);
+        constexpr bool isFactor = sizeof...(Sources) > 2 && place % 2 == 1;  // which stand behind what they multiply
+        if constexpr (!isKnown<decltype(first)>) {
+            if constexpr (!isFactor)
+                if (first.stride) return self(self, rest..., first.at);
+            self(self, rest..., load(first.at));
+        } else if constexpr ((std::is_pointer_v<decltype(first)> || ... || std::is_pointer_v<decltype(rest)>)) {
+            combineRun(op, elements, dst.at, first, rest...);
+        }
+    };
+    asRun(asRun, source...);
 }
 
 }  // namespace vmkm

@@ -50,9 +50,13 @@ template <int known, class T> void copyRun(const T* src, T* dst, std::ptrdiff_t 
     else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
 }
 
-// The views are copies, which stay in registers: a store might change what a reference refers to.
+// Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a
+// small call half of its time.
 template <int known, bool adjacent, class Source, class Target>
-[[gnu::noinline]] void copyRows(Source src, Target dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
+[[gnu::noinline]] void copyRows(const Source& source, const Target& target, std::ptrdiff_t elements, std::ptrdiff_t rows,
+                                std::ptrdiff_t count) {
+    const Source src = source;  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = target;
     const auto copy = [&](auto rowsOfEach) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
             const auto from = src.member(k);
@@ -73,7 +77,8 @@ void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std
     if (!ofLength(std::integer_sequence<int, 3, 4, 5, 6>{})) copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
-template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+template <class Source, class Target>
+[[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
         constexpr std::ptrdiff_t size = sizeof(typename Target::Element);

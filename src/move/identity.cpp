@@ -16,8 +16,9 @@ using Order =
 constexpr int32_t small = 6;
 template <class T> constexpr T unitRow[2 * small - 1] = {0, 0, 0, 0, 0, 1};
 
+template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
 template <class T> void clear(Steps<T> row, int32_t elements) {
-    if (row.stride == sizeof(T)) std::memset(static_cast<void*>(row.at), 0, elements * sizeof(T));
+    if (row.stride == sizeof(T)) clear(row.at, elements);
     else
         for (; elements > 0; --elements) store(row.next(), T{});
 }
@@ -30,10 +31,19 @@ struct LoadIdentity {
         if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
         const auto view = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)
-            if (view.elemStride == sizeof(T) && std::max(shape.width, shape.height) <= small) {
-                constexpr std::ptrdiff_t size = sizeof(T);
-                copyMatrices(Strided<const T>{unitRow<T> + small - 1, 0, -size, size}, view, shape, count.objects);
-                return vmkmOk;
+            if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size) {
+                if (std::max(shape.width, shape.height) <= small) {
+                    copyMatrices(Strided<const T>{unitRow<T> + small - 1, 0, -size, size}, view, shape, count.objects);
+                    return vmkmOk;
+                }
+                if (view.rowStride == shape.width * size) {
+                    for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                        const auto matrix = view.member(k);
+                        clear(matrix.base, shape.elements());
+                        for (int32_t i = 0; i < std::min(shape.width, shape.height); ++i) store(matrix.at(i, i), T{1});
+                    }
+                    return vmkmOk;
+                }
             }
         for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
             const auto matrix = view.member(k);

@@ -19,8 +19,9 @@ template <class Many, class Source, class Target> void transposeFloats(const Sou
     const double matrix = 8.0 * shape.width * shape.height, all = matrix * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
     const bool streamed = std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes());
-    transposeMatrices(src, dst, shape, count, [&] {
-        if (streamed || std::min(shape.width, shape.height) <= 128) return streamed;
+    const bool tooSmall = std::min(shape.width, shape.height) <= 128;
+    transposeMatrices(src, dst, shape, count, [=] {
+        if (streamed || tooSmall) return streamed;
         const int32_t cache = cacheBytes();
         return cache > 0 && matrix > cache;
     });

@@ -1,7 +1,6 @@
 #include "frame/checks.h"
 #include "frame/codes.h"
 #include "frame/entry.h"
-#include "frame/threads.h"
 #include "product/matrix_kernels.h"
 
 namespace vmkm {
@@ -42,35 +41,28 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                 Sizes{stored1.positive() && stored2.positive(), many.objects, shape1.width == shape2.height}, src1, src2, dst))
             return failure;
 
-        const ProductShape shape{shape1.height, shape1.width, shape2.width};
         const auto a = used<Code1>(src1, stored1);
         const auto b = used<Code2>(src2, stored2);
-        const auto d = dst.view({shape.columns, shape.rows});
+        const auto d = dst.view({shape2.width, shape1.height});
         bool adjacent = false;
         if constexpr (!std::is_same_v<Description, PerElement>)
             adjacent = src1.elemStride == sizeof(T) && src2.elemStride == sizeof(T) && dst.elemStride == sizeof(T);
-        const ProductOrders& orders = adjacent ? adjacentOrder<T, Description> : productsInTurn;
-        const auto kernel = choose<T, Description>(shape, adjacent);
-        if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
-            kernel({{&a.base, a.rowStride, a.elemStride}, {&b.base, b.rowStride, b.elemStride}, {&d.base, d.rowStride, d.elemStride}}, 1,
-                   shape, orders);
-            return vmkmOk;
-        }
-        const auto slice = [&](int32_t first, int32_t objects) {
-            run<T>(kernel, a.from(first), b.from(first), d.from(first), objects, shape, orders);
-        };
-
+        const ProductShape shape{shape1.height, shape1.width, shape2.width, adjacent ? adjacentOrder<T, Description> : productsInTurn};
+        int64_t nanoseconds = 0;
         if constexpr (array) {
             const int64_t count = many.objects, results = int64_t{shape.rows} * shape.columns;
             const int64_t work =
                 (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + count * results;
-            const int64_t limit = !adjacent ? 1440 : std::is_same_v<Description, Standard> && sizeof(T) == 4 ? 2500 : 3600;
-            if (work > limit) {
-                spread(many.objects, count * results * shape.inner / (adjacent ? 12 : 4), slice);
-                return vmkmOk;
-            }
+            if (work > (!adjacent ? 1440 : std::is_same_v<Description, Standard> && sizeof(T) == 4 ? 2500 : 3600))
+                nanoseconds = 1 + count * results * shape.inner / (adjacent ? 12 : 4);
         }
-        slice(0, many.objects);
+        const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;
+        const auto kernel = kernels<T, Description>[adjacent][square ? shape.rows : 1];
+        if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
+            kernel({first(a), first(b), first(d)}, 1, shape);
+            return vmkmOk;
+        }
+        runOnMany(kernel, shape, many.objects, nanoseconds, false, a, b, d);
         return vmkmOk;
     }
 
@@ -80,32 +72,29 @@ private:
                                                        ? productsInTurn
                                                        : adjacentOrders<T, Code1::transposed, Code2::transposed>;
 
-    template <class T, class Description> static auto choose(ProductShape shape, [[maybe_unused]] bool adjacent) {
-        constexpr int adjacentTo = rules.template adjacentSquares<T, Description>(),
-                      apartTo = rules.template apartSquares<T, Description>();
-        const auto kernel = [&]<int n>() {  // for squares of order n, or 0: any shape
-            constexpr ProductOrders apart = n <= apartTo ? firstProductFirst : productsInTurn;
-            constexpr ProductOrders inRows = n <= adjacentTo ? firstProductFirst : adjacentOrder<T, Description>;
-            if constexpr (std::is_same_v<Description, PerElement>) {
-                if constexpr (n == 0) return scatteredShapes<T>;
-                else return scatteredSquares<T, n, apart>;
-            } else {
-                if constexpr (n == 0) return stridedShapes<T>;
-                else return adjacent ? adjacentSquares<T, n, Code1::transposed, Code2::transposed, inRows> : stridedSquares<T, n, apart>;
-            }
-        };
-        switch (shape.rows == shape.inner && shape.rows == shape.columns ? shape.rows : 0) {
-            case 3:
-                return kernel.template operator()<3>();
-            case 4:
-                return kernel.template operator()<4>();
-            case 5:
-                return kernel.template operator()<5>();
-            case 6:
-                return kernel.template operator()<6>();
-        }
-        return kernel.template operator()<0>();
+    template <class Description> static constexpr bool perElement = std::is_same_v<Description, PerElement>;
+    template <class T, class Description>
+    using Operands = std::conditional_t<perElement<Description>, ProductOperands<T, Scattered>, ProductOperands<T, Listed>>;
+
+    // The kernel for squares of order n, or for any shape if that is less than 3.
+    template <class T, class Description, bool adjacent, int n>
+    static constexpr auto kernelFor() -> ProductKernel<Operands<T, Description>>* {
+        constexpr int startingWithFirst =
+            adjacent ? rules.template adjacentSquares<T, Description>() : rules.template apartSquares<T, Description>();
+        constexpr const ProductOrders& others = adjacent ? adjacentOrder<T, Description> : productsInTurn;
+        constexpr const ProductOrders& orders = n <= startingWithFirst ? firstProductFirst : others;
+        if constexpr (perElement<Description>) {
+            if constexpr (n < 3) return scatteredShapes<T>;
+            else return scatteredSquares<T, n, orders>;
+        } else if constexpr (n < 3) return stridedShapes<T>;
+        else if constexpr (adjacent) return adjacentSquares<T, n, Code1::transposed, Code2::transposed, orders>;
+        else return stridedSquares<T, n, orders>;
     }
+    template <class Description> static constexpr int layouts = perElement<Description> ? 1 : 2;
+    template <class T, class Description>
+    static constexpr auto kernels = kernelTable<Operands<T, Description>, ProductShape, layouts<Description>>([]<int adjacent, int n>() {
+        return kernelFor<T, Description, adjacent, n>();
+    });
 };
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {

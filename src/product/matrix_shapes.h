@@ -14,11 +14,12 @@ namespace vmkm {
 
 struct ProductShape {
     int rows, inner, columns;
+    const ProductOrders& orders;  // where elements are adjacent
 };
 
 // Row i of the result, one element after the other, wherever they lie. `sum` is a SteppedSum.
 template <class T, class Sum, class A, class B, class D>
-[[gnu::always_inline]] inline void multiplyRow(const Sum& sum, ProductShape shape, int i, const A& a, const B& b, const D& d) {
+[[gnu::always_inline]] inline void multiplyRow(const Sum& sum, const ProductShape& shape, int i, const A& a, const B& b, const D& d) {
     for (int j = 0; j < shape.columns; ++j)
         store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
 }
@@ -79,13 +80,11 @@ template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, c
         });
 }
 
-template <class T>
-void multiplyShapes(ProductShape shape, const ProductOrders& orders, const Matrix<const T>& a, const Matrix<const T>& b,
-                    const Matrix<T>& d) {
+template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     const int widest = mostCopied / shape.inner;
     if (widest < 4) {
         for (int i = 0; i < shape.rows; ++i)
-            withSum<T>(orders.of(i, shape.rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
+            withSum<T>(shape.orders.of(i, shape.rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
         return;
     }
     alignas(16) T columnsOfB[mostCopied];
@@ -98,8 +97,8 @@ void multiplyShapes(ProductShape shape, const ProductOrders& orders, const Matri
                 multiplyPart<width, T>(by, {a.at(i, 0), a.rowStride, a.elemStride, columnsOfB, shape.inner, d.at(i, first), d.rowStride,
                                             d.elemStride, count, columns});
             };
-            if (whole) rows(orders.whole, 0, whole);
-            for (int i = 0; i < left; ++i) rows(orders.left[left - 1][i], whole + i, 1);
+            if (whole) rows(shape.orders.whole, 0, whole);
+            for (int i = 0; i < left; ++i) rows(shape.orders.left[left - 1][i], whole + i, 1);
             first += columns;
         };
         const int columnsLeft = shape.columns - first;

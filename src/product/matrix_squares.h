@@ -1,13 +1,22 @@
 #pragma once
 #include "arithmetic/lanes.h"
 #include "arithmetic/row.h"
+#include "frame/views.h"
 #include "product/matrix_orders.h"
-#include "product/matrix_views.h"
 
 // Products of square matrices of order 3 to 6, which fit the registers: d = a b.
 //
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm {
+
+// A matrix whose rows hold adjacent elements or, where it is used transposed, its columns.
+template <class T, bool transposed> struct AdjacentMatrix {
+    T* base;
+    std::ptrdiff_t stride;
+
+    explicit AdjacentMatrix(const Matrix<T>& m) : base(m.base), stride(transposed ? m.elemStride : m.rowStride) {}
+    T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return transposed ? shifted(base, j * stride) + i : shifted(base, i * stride) + j; }
+};
 
 template <int n, class M, class T> [[gnu::always_inline]] inline void loadRows(Row<T, n> (&rows)[n], const M& m) {
     for (int i = 0; i < n; ++i) rows[i] = Row<T, n>::gather([&](int j) { return load(m.at(i, j)); });

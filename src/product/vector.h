@@ -1,7 +1,6 @@
 #pragma once
 #include "frame/checks.h"
 #include "frame/codes.h"
-#include "frame/threads.h"
 #include "product/vector_shapes.h"
 #include "product/vector_squares.h"
 
@@ -13,8 +12,6 @@ struct none {
     static constexpr bool array = false;
     static constexpr std::size_t arity = 0;
     template <class, class> using Operand = none;
-    none view(none) const { return {}; }
-    none from(std::ptrdiff_t) const { return {}; }
 };
 
 // The work, in elements, up to which a call stays on its thread. By element type and description: 32f, 32f_L, 64f, 64f_L.
@@ -32,8 +29,8 @@ inline constexpr WorkLimits gaxpyLimits{{7000, 7000, 5000, 6000}, {5000, 500, 50
 
 // dst = src1 src2 + src3, for arrays of any of these.
 template <const VectorOrders& orders, class A, class X, class B = none> struct MatrixVector {
-    static constexpr Each each{A::array, X::array, B::array};
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
+    static constexpr Each each{A::array, X::array, hasAdded};
     using D = std::conditional_t<array, va, v>;
     using Many = std::conditional_t<array, Count, Once>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
@@ -52,102 +49,90 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
             return failure;
 
         const auto a = used<A>(src1, stored);
-        const auto x = src2.view(src2Length), d = dst.view(Length{results});
-        const auto b = src3.view(src3Length);
-        const Layout layout = layoutOf<T>(src1.view(stored), x, b, d, many.objects);
+        const auto x = src2.view(src2Length);
+        const auto b = [&] {
+            if constexpr (hasAdded) return src3.view(src3Length);
+            else return decltype(x){};
+        }();
+        const auto d = dst.view(Length{results});
+        const VectorShape shape{terms, results, hasAdded, summing<T, Description>};
+        const int order = terms == results && terms <= largestSquare ? terms : 1;
+        Layout layout = apart;
+        if constexpr (!std::is_same_v<Description, PerElement>) {
+            bool isAdjacent = src1.elemStride == sizeof(T) && src2.elemStride == sizeof(T) && dst.elemStride == sizeof(T);
+            if constexpr (hasAdded) isAdjacent = isAdjacent && src3.elemStride == sizeof(T);
+            if (isAdjacent) layout = adjacent;
+        }
+        if constexpr (array && std::is_same_v<Description, Standard>)
+            if (layout == adjacent) {
+                constexpr std::ptrdiff_t size = sizeof(T);
+                const bool gapless = (!A::array || (a.objStride == stored.elements() * size && src1.rowStride == stored.width * size)) &&
+                                     (!X::array || x.objStride == terms * size) && (!B::array || b.objStride == results * size) &&
+                                     d.objStride == results * size;
+                if ((x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
+                else if (gapless) layout = packed;
+            }
+        int64_t nanoseconds = 0;
         if constexpr (array) {
             const int64_t count = many.objects;
             int64_t work = (X::array ? count : 1) * terms + count * results;
             if constexpr (hasAdded) work += (B::array ? count : 1) * results;
             else work += (A::array ? count : 1) * stored.elements();
-            if (work > (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(layout != Layout::apart)) {
-                spread(many.objects, count * stored.elements() / (layout == Layout::apart ? 5 : 16), [&](int32_t first, int32_t objects) {
-                    multiply<T, Description>(layout, objects, {terms, results}, a.from(first), x.from(first), b.from(first), d.from(first));
-                });
-                return vmkmOk;
-            }
+            if (work > (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(layout != apart))
+                nanoseconds = 1 + count * stored.elements() / (layout == apart ? 5 : 16);
         }
-        multiply<T, Description>(layout, many.objects, {terms, results}, a, x, b, d);
+        const auto kernel = kernels<T, Description>[layout][order];
+        if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
+            kernel({first(a), first(x), first(b), first(d)}, 1, shape);
+            return vmkmOk;
+        }
+        runOnMany(kernel, shape, many.objects, nanoseconds, layout != apart && order > 1, a, x, b, d);
         return vmkmOk;
     }
 
 private:
-    enum class Layout { apart, adjacent, aligned };  // elements; aligned: adjacent, and object strides in multiples of 16 bytes
+    template <class T, class Description>
+    static constexpr Summing summing = sizeof(T) == 4 && std::is_same_v<Description, Standard> ? orders.others32f : orders.others;
 
-    template <class T, class A1, class X1, class B1, class D1>
-    static Layout layoutOf(const A1& stored, const X1& x, const B1& b, const D1& d, int32_t count) {
-        const auto adjacent = []<class View>(const View& view) {
-            if constexpr (requires { view.elemStride; }) return view.elemStride == sizeof(T);
-            else return !isVector<View>;
-        };
-        if (!(adjacent(stored) && adjacent(x) && adjacent(b) && adjacent(d))) return Layout::apart;
-        if constexpr (requires { x.rowStride + x.objStride + d.objStride; })
-            if ((x.objStride | d.objStride) % 16 == 0 && count >= orders.alignedCount) return Layout::aligned;
-        return Layout::adjacent;
-    }
+    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes
+    // the order of some sums; adjacent without gaps within matrices or between vectors.
+    enum Layout { apart, adjacent, aligned, packed };
+    template <class Description>
+    static constexpr int layouts = std::is_same_v<Description, PerElement>            ? 1
+                                   : std::is_same_v<Description, PerObject> || !array ? 2
+                                                                                      : 4;
 
-    template <class T, class Description, class A1, class X1, class B1, class D1>
-    [[gnu::noinline]] static void multiply(Layout layout, std::ptrdiff_t count, Shape shape, const A1& a, const X1& x, const B1& b,
-                                           const D1& d) {
-        constexpr bool perElement = std::is_same_v<Description, PerElement>;
+    template <class T, class Description>
+    using Operands = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>, VectorOperands<T, Listed>>;
+
+    // The kernel for squares of order n, or for any shape if that is 1.
+    template <class T, class Description, Layout layout, int n>
+    static constexpr auto kernelFor() -> VectorKernel<Operands<T, Description>>* {
+        using In = Operands<T, Description>;
         constexpr int column = 2 * (sizeof(T) / 8) + std::is_same_v<Description, PerObject>;
-        const auto square = [&]<int n>() {
-            if constexpr (!array) {
-                if (perElement || layout == Layout::apart) multiplyOne<T, *orders.apart, n>(a, x, b, d);
-                else multiplyOne<T, *orders.squares[column], n>(a, x, b, d);
-            } else {
-                if constexpr (!perElement)
-                    if (layout != Layout::apart) return multiplyAdjacent<T, n, column>(layout, count, a, x, b, d);
-                multiplyScatteredSquares<T, *orders.apart, n, A::array>(count, a, x, b, d);
-            }
-        };
-        switch (shape.width == shape.height ? shape.width : 0) {
-            case 2:
-                return square.template operator()<2>();
-            case 3:
-                return square.template operator()<3>();
-            case 4:
-                return square.template operator()<4>();
-            case 5:
-                return square.template operator()<5>();
-            case 6:
-                return square.template operator()<6>();
+        if constexpr (n == 1) {
+            constexpr bool oneByOne = layout == apart || summing<T, Description> == Summing::oneByOne;
+            constexpr Adjacent elements = oneByOne ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
+            return vectorShapes<T, elements, In>;
+        } else {
+            constexpr bool isAligned = layout == aligned && column == 0;
+            constexpr const SquareOrders& by = *(layout == apart ? orders.apart : isAligned ? orders.aligned : orders.squares[column]);
+            constexpr auto order = squareOrder<by, n, false, hasAdded>, lastOrder = squareOrder<by, n, true, hasAdded>;
+            if constexpr (!array || (layout == apart && A::array)) return squaresApart<T, order, lastOrder, n, hasAdded, In>;
+            else if constexpr (layout == apart) return singleSquareApart<T, order, lastOrder, n, hasAdded, In>;
+            else if constexpr (std::is_same_v<Description, PerObject>) {
+                if constexpr (column == 1 && orders.steppedSquares32f_L && n == 5) return steppedSquares<each>;
+                else return adjacentKernel<T, by, n, each, A::transposed, In>();
+            } else if constexpr (layout == packed && !A::array && column == 0 && n == 3) return packedTriples<order, hasAdded, B::array>;
+            else if constexpr (layout == packed && A::array && column == 0 && (n <= 3 || !A::transposed))
+                return withoutGaps<T, adjacentKernel<T, by, n, each, A::transposed, PackedVectors<T, n, A::transposed>>()>;
+            else return withStrides<T, adjacentKernel<T, by, n, each, A::transposed, VectorOperands<T, Strided>>()>;
         }
-        constexpr Summing summing = column == 0 ? orders.others32f : orders.others;
-        if constexpr (!perElement && summing != Summing::oneByOne)
-            if (layout != Layout::apart && shape.width >= (summing == Summing::byEight ? 8 : fullLanes<T>))
-                return multiplyShapes < T, summing,
-                       A::transposed ? Adjacent::columns : Adjacent::rows > (count, shape.width, shape.height, a, x, b, d);
-        multiplyShapes<T, Summing::oneByOne, Adjacent::none>(count, shape.width, shape.height, a, x, b, d);
     }
-
-    template <class T, int n, int column, class A1, class X1, class B1, class D1>
-    static void multiplyAdjacent(Layout layout, std::ptrdiff_t count, const A1& a, const X1& x, const B1& b, const D1& d) {
-        const auto multiplyBy = [&]<const SquareOrders & order>(std::ptrdiff_t first, std::ptrdiff_t objects) {
-            multiplyAdjacentSquares<T, order, n, each, A::transposed>(objects, a.from(first), x.from(first), b.from(first), d.from(first));
-        };
-        constexpr const SquareOrders& ordersOfAll = *orders.squares[column];
-        if constexpr (column == 0) {
-            if (layout == Layout::aligned) return multiplyBy.template operator()<*orders.aligned>(0, count);
-            if constexpr (n == 3 && !A::array) {
-                const auto gapless = []<class View>(const View& view, bool isArray) {
-                    if constexpr (isVector<View>) return !isArray || view.objStride == 3 * sizeof(T);
-                    else return true;
-                };
-                if (gapless(x, true) && gapless(b, B::array) && gapless(d, true)) {
-                    const std::ptrdiff_t left = count % 4;
-                    multiplyTriples<each>(count - left, a, x, b, d);
-                    return multiplyBy.template operator()<ordersOfAll>(count - left, left);
-                }
-            }
-        }
-        if constexpr (column == 1 && orders.steppedSquares32f_L && n == 5)
-            if (count % 2) {
-                multiplyBy.template operator()<steppedColumns32f>(count - 1, 1);
-                return multiplyBy.template operator()<ordersOfAll>(0, count - 1);
-            }
-        multiplyBy.template operator()<ordersOfAll>(0, count);
-    }
+    template <class T, class Description>
+    static constexpr auto kernels = kernelTable<Operands<T, Description>, VectorShape, layouts<Description>>([]<int layout, int n>() {
+        return kernelFor<T, Description, Layout(layout), n>();
+    });
 };
 
 }  // namespace vmkm

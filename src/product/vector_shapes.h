@@ -1,10 +1,23 @@
 #pragma once
 #include "arithmetic/lanes.h"
 #include "arithmetic/row.h"
+#include "product/many_objects.h"
 #include "product/vector_orders.h"
 
 // Products d = A x + b of any shape: `results` sums of `terms` products each.
 namespace vmkm {
+
+template <class T, template <class> class Array> struct VectorOperands {
+    Array<const T> a, x, b;
+    Array<T> d;
+};
+struct VectorShape {
+    int terms, results;
+    bool hasAdded;  // there is a b
+    Summing summing;
+};
+
+template <class Operands> using VectorKernel = Kernel<Operands, VectorShape>;
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
 enum class Adjacent { none, rows, columns };
@@ -29,20 +42,18 @@ template <class T, int most, class A>
 }
 
 // As many results at a time as there are lanes, while they are summed in the same steps.
-template <class T, Summing summing, Adjacent adjacent, class A, class X, class B, class D>
-[[gnu::flatten]] void multiplyShapes(std::ptrdiff_t count, int terms, int results, const A a, const X x, const B b, const D d) {
+template <class T, Adjacent adjacent, class Operands>
+[[gnu::flatten]] void vectorShapes(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
+    const auto [terms, results, hasAdded, summing] = shape;
+    for (int k = 0; k < count; ++k) {
         const Place place = k % 2 ? Place::second : k == count - 1 ? Place::last : Place::first;
-        const auto matrix = a.member(k);
-        const auto vector = x.member(k);
-        const auto result = d.member(k);
-        const auto finish = [&](int i, T total) {
-            if constexpr (requires { b.member(k); }) total = total + load(b.member(k).at(0, i));
-            store(result.at(0, i), total);
-        };
+        const auto matrix = o.a.member(k);
+        const auto vector = o.x.member(k);
+        const auto result = o.d.member(k);
+        const auto finish = [&](int i, T total) { store(result.at(0, i), hasAdded ? total + load(o.b.member(k).at(0, i)) : total); };
         const auto steps = [&](int i) {
-            const Stepping by = steppingOf<T>(summing, i, results, place);
+            const Stepping by = adjacent == Adjacent::none ? Stepping{1, 1} : steppingOf<T>(summing, i, results, place);
             return terms < by.step ? Stepping{1, 1} : by;
         };
         for (int i = 0; i < results;) {
@@ -60,8 +71,8 @@ template <class T, Summing summing, Adjacent adjacent, class A, class X, class B
                 if (by == Stepping{lanes, lanes}) several([&] { return sumsAlongRows<T, 1>(matrix, i, from, terms); });
                 if (by == Stepping{2 * lanes, 2 * lanes}) several([&] { return sumsAlongRows<T, 2>(matrix, i, from, terms); });
             }
-            withSum<T>(by, [&](const auto& sum) {
-                if (adjacent != Adjacent::rows || by.step == 1)
+            withSum<T>(by, [&]<class Sum>(const Sum& sum) {
+                if constexpr (Sum::by.step == 1 || (adjacent == Adjacent::columns && Sum::by == Stepping{lanes, lanes}))
                     several([&] {
                         return sum(terms, [&](std::ptrdiff_t l) {
                             using Column = Row<T, lanes>;

@@ -6,35 +6,39 @@
 
 #include "arithmetic/lanes.h"
 #include "arithmetic/row.h"
-#include "frame/views.h"
-#include "product/vector_orders.h"
+#include "product/vector_apart.h"
 
-// Products d = A x + b of order 2 to 6, in several ways that differ in speed alone: see multiplyAdjacentSquares.
+// Products d = A x + b of order 2 to 6 whose elements are adjacent, in several ways that differ in speed alone: see adjacentKernel at the
+// end.
 //
-// A is given as it is used: transposed, if it is to be. Vectors are matrices of one row, and a single operand is an array
-// whose members are all the same. Vectors are read before the results of the same objects are written, so d may lie on x or b.
+// Vectors are read before the results of the same objects are written, so d may lie on x or b.
 namespace vmkm {
 
-struct Each {  // which operands have a member of their own for each result
-    bool matrix, vector, added;
-};
-template <class View> constexpr bool isVector = requires(View view) { view.member(0); };  // or there is no added vector
+// Arrays without gaps, whose strides are known when they are compiled: the addresses of several objects then take one register.
+template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct Packed {
+    T* base;
 
-// A single product.
-template <class T, const SquareOrders& orders, int n, class A, class X, class B, class D>
-[[gnu::flatten]] void multiplyOne(const A& a, const X& x, const B& b, const D& d) {
-    constexpr auto order = squareOrder<orders, n, false, isVector<B>>, lastOrder = squareOrder<orders, n, true, isVector<B>>;
-    const auto matrix = a.member(0);
-    const auto result = d.member(0);
-    T vector[n], results[n];
-    for (int j = 0; j < n; ++j) vector[j] = load(x.member(0).at(0, j));
-    for (int i = 0; i < n; ++i) {
-        std::array<T, n + 2> terms{};
-        for (int j = 0; j < n; ++j) terms[j] = load(matrix.at(i, j)) * vector[j];
-        if constexpr (isVector<B>) terms[n] = load(b.member(0).at(0, i));
-        results[i] = i == n - 1 ? sum<lastOrder>(terms) : sum<order>(terms);
-    }
-    for (int i = 0; i < n; ++i) store(result.at(0, i), results[i]);
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
+    Packed from(std::ptrdiff_t k) const { return {shifted(base, k * objStride)}; }
+};
+template <class T, int n, bool transposed> struct PackedVectors {
+    static constexpr int row = n * sizeof(T);
+    Packed<const T, n * row, transposed ? sizeof(T) : row, transposed ? row : sizeof(T)> a;
+    Packed<const T, row, 0, sizeof(T)> x, b;
+    Packed<T, row, 0, sizeof(T)> d;
+};
+
+struct Each {  // which operands have a member of their own for each result
+    bool matrix, vector;
+    bool hasAdded;
+};
+
+// Each element of a single matrix or vector, in all lanes of a vector of its own.
+template <class V, int rows, int n, class M> [[gnu::noinline]] std::array<V, rows * n> elementsOf(const M& matrix) {
+    std::array<V, rows * n> elements;
+    for (int i = 0; i < rows; ++i)
+        for (int j = 0; j < n; ++j) elements[i * n + j] = __builtin_shuffle(V{load(matrix.at(i, j))}, decltype(V{} < V{}){});
+    return elements;
 }
 
 // Results i to i + size - 1 of objects side by side.
@@ -61,21 +65,16 @@ template <int n, int lanes, class Step> [[gnu::always_inline]] inline void inBlo
 // Objects side by side, elements adjacent. The matrices of an array are read row by row, or as one run, if there are no gaps
 // between their rows; A is then given as it is stored.
 enum class Read { rows, run, runToTranspose };
-template <class T, Order order, Order lastOrder, int n, Each each, Read matrices, class A, class X, class B, class D>
-[[gnu::flatten]] void multiplySideBySide(std::ptrdiff_t count, const A a, const X x, const B b, const D d) {
+template <class T, Order order, Order lastOrder, int n, Each each, Read matrices, class Operands>
+[[gnu::flatten]] void squaresSideBySide(const Operands& operands, int count, const VectorShape&) {
+    const auto [a, x, b, d] = operands;  // copies stay in registers
     constexpr int lanes = fullLanes<T>;
     using V = Vector<T, lanes>;
     V matrix[n][n], vector[n], added[n] = {};
-    const auto fill = [](V* row, const auto& single, int i) {
-        for (int j = 0; j < n; ++j)
-            for (int l = 0; l < lanes; ++l) row[j][l] = load(single.member(0).at(i, j));
-    };
-    if constexpr (!each.matrix)
-        for (int i = 0; i < n; ++i) fill(matrix[i], a, i);
-    if constexpr (!each.vector) fill(vector, x, 0);
-    if constexpr (!each.added && isVector<B>) fill(added, b, 0);
+    if constexpr (!each.matrix) std::memcpy(matrix, elementsOf<V, n, n>(a.member(0)).data(), sizeof matrix);
+    if constexpr (!each.vector) std::memcpy(vector, elementsOf<V, 1, n>(x.member(0)).data(), sizeof vector);
 
-    inGroups<lanes>(count, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+    inGroups<lanes>(count, [&, a = a, x = x, b = b, d = d](std::ptrdiff_t first, const Group<lanes>& group) {
         if constexpr (each.vector) loadAdjacent<n, lanes, T>(vector, [o = members(x, first, group)](int l) { return o[l].base; });
         if constexpr (each.matrix && matrices != Read::rows) {
             V run[n * n];
@@ -87,8 +86,8 @@ template <class T, Order order, Order lastOrder, int n, Each each, Read matrices
         inBlocks<n, lanes>([&]<int i, int size>() {
             if constexpr (each.matrix && matrices == Read::rows)
                 for (int row = i; row < i + size; ++row)
-                    loadAdjacent<n, lanes, T>(matrix[row], [&, o = members(a, first, group)](int l) { return o[l].at(row, 0); });
-            if constexpr (each.added)
+                    loadAdjacent<n, lanes, T>(matrix[row], [o = members(a, first, group), row](int l) { return o[l].at(row, 0); });
+            if constexpr (each.hasAdded)
                 loadAdjacent<size, lanes, T>(added + i, [o = members(b, first, group)](int l) { return o[l].base + i; });
             const auto sums = sumsOfRows<order, lastOrder, i, size>(matrix, vector, added);
             storeAdjacent<size, lanes, T>(sums.data(), [&](int l) { return results[l].base + i; });
@@ -96,39 +95,48 @@ template <class T, Order order, Order lastOrder, int n, Each each, Read matrices
     });
 }
 
-// Order 3, 32f, vectors without gaps between them: four vectors in three full registers. Lane l of register r is element
-// e = 4 r + l of the twelve, which is row e % 3 of vector e / 3. `count` is a multiple of four.
-template <Each each, class A, class X, class B, class D>
-[[gnu::flatten]] void multiplyTriples(std::ptrdiff_t count, const A a, const X x, const B b, const D d) {
+// Order 3, 32f, vectors without gaps between them, of which only the first addresses are listed: four vectors in three full
+// registers. Lane l of register r is element e = 4 r + l of the twelve, which is row e % 3 of vector e / 3.
+template <Order order, bool hasAdded, bool eachAdded>
+[[gnu::flatten]] void packedTriples(const VectorOperands<float, Listed>& o, int count, const VectorShape& shape) {
     using V = Vector<float, 4>;
     V matrix[3][3], added[3] = {};
     for (int e = 0; e < 12; ++e) {
-        for (int j = 0; j < 3; ++j) matrix[e / 4][j][e % 4] = load(a.member(0).at(e % 3, j));
-        if constexpr (isVector<B>) added[e / 4][e % 4] = load(b.member(0).at(0, e % 3));
+        for (int j = 0; j < 3; ++j) matrix[e / 4][j][e % 4] = load(o.a.member(0).at(e % 3, j));
+        if constexpr (hasAdded) added[e / 4][e % 4] = load(o.b.member(0).at(0, e % 3));
     }
-    for (std::ptrdiff_t k = 0; k < count; k += 4) {
-        const float* vectors = x.member(k).base;
+    const float *x = o.x.member(0).base, *b = o.b.member(0).base;
+    float* d = o.d.member(0).base;
+    std::ptrdiff_t k = 0;  // elements done
+    for (const std::ptrdiff_t end = std::ptrdiff_t{count} / 4 * 12; k < end; k += 12) {
         const auto sumOf = [&]<int r>() {
             const auto product = [&]<int j>() {  // with element j of each lane's vector; these lie among four adjacent ones
                 constexpr auto place = [](int l) { return (4 * r + l) / 3 * 3 + j; };
                 constexpr auto lane = [=](int l) { return place(l) - place(0); };
-                const V near = _mm_loadu_ps(vectors + place(0));
+                const V near = _mm_loadu_ps(x + k + place(0));
                 return matrix[r][j] * __builtin_shufflevector(near, near, 0, lane(1), lane(2), lane(3));
             };
             V total = product.template operator()<0>() + product.template operator()<1>() + product.template operator()<2>();
-            if constexpr (each.added) total = total + _mm_loadu_ps(b.member(k).base + 4 * r);
-            else if constexpr (isVector<B>) total = total + added[r];
+            if constexpr (eachAdded) total = total + _mm_loadu_ps(b + k + 4 * r);
+            else if constexpr (hasAdded) total = total + added[r];
             return total;
         };
         const V results[] = {sumOf.template operator()<0>(), sumOf.template operator()<1>(), sumOf.template operator()<2>()};
-        for (int r = 0; r < 3; ++r) _mm_storeu_ps(d.member(k).base + 4 * r, results[r]);
+        for (int r = 0; r < 3; ++r) _mm_storeu_ps(d + k + 4 * r, results[r]);
+    }
+    for (; k < std::ptrdiff_t{count} * 3; k += 3) {
+        const float *xk = x + k, *bk = eachAdded ? b + k : b;
+        float* dk = d + k;
+        const VectorOperands<float, Listed> one{o.a, {&xk, 0, 0, sizeof *x}, {&bk, 0, 0, sizeof *b}, {&dk, 0, 0, sizeof *d}};
+        squaresApart<float, order, order, 3, hasAdded>(one, 1, shape);
     }
 }
 
 // 64f, elements adjacent, products added in `pairs`: two rows of a matrix at a time. One shuffle and one blend add up a pair
 // of products of both.
-template <int n, Each each, class A, class X, class D>
-[[gnu::flatten]] void multiplyRowPairs(std::ptrdiff_t count, const A a, const X x, const D d) {
+template <int n, Each each, class Operands> [[gnu::flatten]] void squaresInRowPairs(const Operands& o, int count, const VectorShape&) {
+    const auto a = o.a, x = o.x;
+    const auto d = o.d;
     double vector[n];
     const auto read = [&](std::ptrdiff_t k) {
         for (int j = 0; j < n; ++j) vector[j] = load(x.member(k).base + j);
@@ -160,8 +168,9 @@ template <int n, Each each, class A, class X, class D>
 }
 
 // Order 4, 32f, elements adjacent, products added in `halves`, likewise.
-template <Each each, class A, class X, class D>
-[[gnu::flatten]] void multiplyFourRows(std::ptrdiff_t count, const A a, const X x, const D d) {
+template <Each each, class Operands> [[gnu::flatten]] void squaresOfFourRows(const Operands& o, int count, const VectorShape&) {
+    const auto a = o.a, x = o.x;
+    const auto d = o.d;
     __m128 vector = _mm_loadu_ps(x.member(0).base);
 #pragma GCC unroll 2
     for (std::ptrdiff_t k = 0; k < count; ++k) {
@@ -179,121 +188,70 @@ template <Each each, class A, class X, class D>
 
 // Elements adjacent: the columns of A times the elements of x. The matrices of an array are transposed ones, whose columns
 // are rows as they are stored.
-template <class T, Order order, int n, Each each, class A, class X, class B, class D>
-[[gnu::flatten]] void multiplyColumns(std::ptrdiff_t count, const A a, const X x, const B b, const D d) {
+template <class T, Order order, int n, Each each, class Operands>
+[[gnu::flatten]] void squaresByColumns(const Operands& o, int count, const VectorShape&) {
+    const auto a = o.a, x = o.x, b = o.b;
+    const auto d = o.d;
     using Column = Row<T, n>;
     std::array<Column, n + 2> terms{};
-    Column columns[n];
+    std::array<Column, n> columns;
     T single[n];
-    for (int j = 0; j < n; ++j) {
-        if constexpr (!each.matrix) columns[j] = Column::gather([&](int i) { return load(a.member(0).at(i, j)); });
-        if constexpr (!each.vector) single[j] = load(x.member(0).base + j);
-    }
-    if constexpr (isVector<B> && !each.added) terms[n] = Column::load(b.member(0).base);
+    if constexpr (!each.matrix) columns = columnsOf<T, n, n>(a.member(0));
+    if constexpr (!each.vector)
+        for (int j = 0; j < n; ++j) single[j] = load(x.member(0).base + j);
 
-#pragma GCC unroll 2  // the speed of so short a loop hangs on where it happens to lie
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
+    const auto multiply = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
         const auto matrix = a.member(k);
         const T* vector = x.member(k).base;
         for (int j = 0; j < n; ++j) {
             if constexpr (each.matrix) columns[j] = Column::load(matrix.at(0, j));
             terms[j] = (each.vector ? load(vector + j) : single[j]) * columns[j];
         }
-        if constexpr (each.added) terms[n] = Column::load(b.member(k).base);
+        if constexpr (each.hasAdded) terms[n] = Column::load(b.member(k).base);
         sum<order>(terms).store(d.member(k).base);
-    }
+    };
+    std::ptrdiff_t k = 0;
+    if constexpr (sizeof(T) == 4 && n == 4)  // so short that the loop shows
+        for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
+    for (; k < count; ++k) multiply(k);
 }
 
-// Arrays whose elements are all adjacent, in the fastest way.
-template <class T, const SquareOrders& orders, int n, Each each, bool transposed, class A, class X, class B, class D>
-void multiplyAdjacentSquares(std::ptrdiff_t count, const A& a, const X& x, const B& b, const D& d) {
-    constexpr auto order = squareOrder<orders, n, false, isVector<B>>, lastOrder = squareOrder<orders, n, true, isVector<B>>;
-    constexpr std::ptrdiff_t rowSize = n * sizeof(T);
+// Order 5 in steps along rows: the last object of an odd number has an order of its own.
+template <Each each> void steppedSquares(const VectorOperands<float, Listed>& o, int count, const VectorShape& shape) {
+    const auto squares = [&]<const SquareOrders & by>(int first, int objects) {
+        squaresSideBySide<float, squareOrder<by, 5, false, false>, squareOrder<by, 5, true, false>, 5, each, Read::rows,
+                          VectorOperands<float, Listed>>({o.a, o.x.from(first), o.b, o.d.from(first)}, objects, shape);
+    };
+    const int left = count % 2;
+    squares.template operator()<steppedRows32f>(0, count - left);
+    squares.template operator()<steppedColumns32f>(count - left, left);
+}
+
+// The fastest way for each, as measured.
+template <class T, const SquareOrders& orders, int n, Each each, bool transposed, class Operands> constexpr auto* adjacentKernel() {
+    constexpr auto order = squareOrder<orders, n, false, each.hasAdded>, lastOrder = squareOrder<orders, n, true, each.hasAdded>;
     constexpr bool single = sizeof(T) == 4;
-    if constexpr (!single && each.matrix && !transposed) {
-        multiplyRowPairs<n, each>(count, a, x, d);
-    } else if constexpr (n == 4 && each.matrix && !transposed) {
-        multiplyFourRows<each>(count, a, x, d);
-    } else if constexpr (!single || (each.matrix ? transposed : n == 4)) {
-        if constexpr (single && n < 4)
-            if (a.elemStride == rowSize)
-                return multiplySideBySide<T, order, lastOrder, n, each, Read::runToTranspose>(count, a.transposed(), x, b, d);
-        multiplyColumns<T, order, n, each>(count, a, x, b, d);
+    constexpr bool packed = std::is_same_v<Operands, PackedVectors<T, n, transposed>>;
+    constexpr Read read = !packed || n > 3 ? Read::rows : transposed ? Read::runToTranspose : Read::run;
+    if constexpr (!each.matrix) {
+        if constexpr (single && n != 4) return squaresSideBySide<T, order, lastOrder, n, each, Read::rows, Operands>;
+        else return squaresByColumns<T, order, n, each, Operands>;
+    } else if constexpr (transposed) {
+        if constexpr (single && read == Read::runToTranspose) return squaresSideBySide<T, order, lastOrder, n, each, read, Operands>;
+        else return squaresByColumns<T, order, n, each, Operands>;
     } else {
-        if constexpr (each.matrix && n != 4 && n != 6)
-            if (a.rowStride == rowSize) return multiplySideBySide<T, order, lastOrder, n, each, Read::run>(count, a, x, b, d);
-        multiplySideBySide<T, order, lastOrder, n, each, Read::rows>(count, a, x, b, d);
+        if constexpr (!single) return squaresInRowPairs<n, each, Operands>;
+        else if constexpr (n == 4) return squaresOfFourRows<each, Operands>;
+        else return squaresSideBySide<T, order, lastOrder, n, each, read, Operands>;
     }
 }
-
-// Where the elements of an array's objects lie, up to 6 x 6 each: an address is the sum of the object's part and the element's.
-template <class T> class Anywhere {
-    T* const* table = nullptr;
-    std::ptrdiff_t start, step = 0, elements[36];
-
-public:
-    template <class View> [[gnu::noinline]] Anywhere(const View& view, int rows, int n) {
-        const auto place = [&](const auto& element) {
-            for (int e = 0; e < rows * n; ++e) elements[e] = element(e / n, e % n);
-        };
-        if constexpr (requires { view.elements; }) {
-            start = view.offset, step = view.objStride;
-            place([&](int i, int j) { return reinterpret_cast<std::ptrdiff_t>(view.elements[i * view.rowStep + j * view.elemStep]); });
-        } else {
-            if constexpr (requires { view.objects; }) table = view.objects, start = view.offset;
-            else start = reinterpret_cast<std::ptrdiff_t>(view.base), step = view.objStride;
-            place([&](int i, int j) { return i * view.rowStride + j * view.elemStride; });
-        }
-    }
-
-    template <std::size_t lanes> auto objects(std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) const {
-        std::array<std::ptrdiff_t, lanes> parts;
-        for (std::size_t l = 0; l < lanes; ++l) {
-            const std::ptrdiff_t k = first + group[l];
-            parts[l] = start + (table ? reinterpret_cast<std::ptrdiff_t>(table[k]) : k * step);
-        }
-        return parts;
-    }
-    T* at(std::ptrdiff_t object, int e) const { return reinterpret_cast<T*>(object + elements[e]); }
-};
-
-// Arrays whose elements may lie apart, side by side. One kernel serves all descriptions.
-template <class T, Order order, Order lastOrder, int n, bool eachMatrix, bool hasAdded>
-[[gnu::flatten]] void multiplyScattered(std::ptrdiff_t count, const Anywhere<const T>& a, const Anywhere<const T>& x,
-                                        const Anywhere<const T>* b, const Anywhere<T>& d) {
-    constexpr int lanes = fullLanes<T>;
-    using V = Vector<T, lanes>;
-    V matrix[n][n], vector[n], added[n] = {};
-    const auto read = [](V* row, const Anywhere<const T>& from, int i, std::ptrdiff_t first, const Group<lanes>& group) {
-        const auto objects = from.objects(first, group);
-        load<n, lanes, T>(row, [&](int l, int j) { return from.at(objects[l], i * n + j); });
-    };
-    if (!eachMatrix)
-        for (int i = 0; i < n; ++i) read(matrix[i], a, i, 0, {});
-    inGroups<lanes>(count, [&](std::ptrdiff_t first, const Group<lanes>& group) {
-        read(vector, x, 0, first, group);
-        if constexpr (hasAdded) read(added, *b, 0, first, group);
-        const auto objects = d.objects(first, group);
-        inBlocks<n, lanes>([&]<int i, int size>() {
-            if (eachMatrix)
-                for (int row = i; row < i + size; ++row) read(matrix[row], a, row, first, group);
-            const auto results = sumsOfRows<order, lastOrder, i, size>(matrix, vector, added);
-            store<size, lanes, T>(results.data(), [&](int l, int j) { return d.at(objects[l], i + j); });
-        });
-    });
+// The same for object strides, with a kernel of its own that needs no list.
+template <class T, auto* kernel> void withStrides(const VectorOperands<T, Listed>& o, int count, const VectorShape& shape) {
+    kernel({o.a.strided(), o.x.strided(), o.b.strided(), o.d.strided()}, count, shape);
 }
-template <class T, const SquareOrders& orders, int n, bool eachMatrix, class A, class X, class B, class D>
-void multiplyScatteredSquares(std::ptrdiff_t count, const A& a, const X& x, const B& b, const D& d) {
-    constexpr auto order = squareOrder<orders, n, false, isVector<B>>, lastOrder = squareOrder<orders, n, true, isVector<B>>;
-    const auto run = [&](const Anywhere<const T>* added) {
-        multiplyScattered<T, order, lastOrder, n, eachMatrix, isVector<B>>(count, {a, n, n}, {x, 1, n}, added, {d, 1, n});
-    };
-    if constexpr (isVector<B>) {
-        const Anywhere<const T> added(b, 1, n);
-        run(&added);
-    } else {
-        run(nullptr);
-    }
+// And for arrays without gaps.
+template <class T, auto* kernel> void withoutGaps(const VectorOperands<T, Listed>& o, int count, const VectorShape& shape) {
+    kernel({{o.a.strided().base}, {o.x.strided().base}, {o.b.strided().base}, {o.d.strided().base}}, count, shape);
 }
 
 }  // namespace vmkm

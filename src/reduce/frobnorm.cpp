@@ -100,7 +100,9 @@ private:
                    withConstant<2, 5>(shape.width, [&]<int n>(Constant<n>) { inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride); });
         } else if constexpr (adjacent && std::is_same_v<D, Standard>) {
             return square && withConstant<3, 6>(shape.width, [&]<int n>(Constant<n>) {
-                       if (gapless) return inOrder(OfOrder<T, n>{}, std::integral_constant<std::ptrdiff_t, n * sizeof(T)>{});  // is faster
+                       if constexpr (n == 6)
+                           if (gapless)
+                               return inOrder(OfOrder<T, n>{}, std::integral_constant<std::ptrdiff_t, n * sizeof(T)>{});  // is faster
                        if constexpr (n == 6 && std::is_same_v<T, float>)
                            if (view.objStride % 16 == 0 && view.rowStride % 16 == 0) return inOrder(AlignedOfOrder6{}, view.rowStride);
                        inOrder(OfOrder<T, n>{}, view.rowStride);
@@ -109,13 +111,7 @@ private:
             if (square && shape.width == 3) return inOrder(Order3{}, view.rowStride), true;
             constexpr int narrowest = !adjacent && std::is_same_v<T, double> && std::is_same_v<D, PerObject> ? 3 : 4;
             return withConstant<narrowest, 6>(shape.width, [&]<int width>(Constant<width>) {
-                const auto by = [&]<RowByRow rows>() {
-                    if (square) return inOrder(ByRows<width, rows, Constant<width>>{}, view.rowStride);
-                    for (std::ptrdiff_t k = 0; k < count; ++k) {
-                        using Squares = std::conditional_t<adjacent, AdjacentSquares<T, 1>, SpacedSquares<T, 1>>;
-                        store(dst + k, Root::of(ByRows<width, rows, int>{shape.height}.of(Squares(view, k, view.rowStride))));
-                    }
-                };
+                const auto by = [&]<RowByRow rows>() { inOrder(ByRows<width, rows>{shape.height}, view.rowStride); };
                 if (gapless) by.template operator()<byRows<T, D, elements, width, true>()>();
                 else by.template operator()<byRows<T, D, elements, width, false>()>();
             });

@@ -32,34 +32,6 @@ template <int length, class F> [[gnu::always_inline]] inline auto registers(cons
     return all(std::make_integer_sequence<int, length>{});
 }
 
-// w registers, each of w elements of one member after the other, parted into even and odd elements until each holds one.
-template <class Value, std::size_t w> [[gnu::always_inline]] inline std::array<Value, w> unravelled(std::array<Value, w> r) {
-    if constexpr (w > 1) {
-        std::array<Value, w / 2> even, odd;
-        for (std::size_t i = 0; i < w / 2; ++i) {
-            if constexpr (sizeof r[0][0] == 4) {
-                even[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 0, 2, 4, 6);
-                odd[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 1, 3, 5, 7);
-            } else {
-                even[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 0, 2);
-                odd[i] = __builtin_shufflevector(r[2 * i], r[2 * i + 1], 1, 3);
-            }
-        }
-        even = unravelled(even);
-        odd = unravelled(odd);
-        for (std::size_t i = 0; i < w / 2; ++i) r[2 * i] = even[i], r[2 * i + 1] = odd[i];
-    }
-    return r;
-}
-
-// Two elements from a on and two from b on.
-inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
-    Vector<float, 2> low, high;
-    std::memcpy(&low, static_cast<const void*>(a), sizeof low);
-    std::memcpy(&high, static_cast<const void*>(b), sizeof high);
-    return __builtin_shufflevector(low, high, 0, 1, 2, 3);
-}
-
 // Adjacent elements. Whole registers of each member come first, then pairs, then single ones. Does for one member, too.
 template <class T, int length, int members = fullLanes<T>> struct Rows {
     using Value = Side<T, members>;
@@ -72,41 +44,21 @@ template <class T, int length, int members = fullLanes<T>> struct Rows {
     }
     // Register r, from `offset` bytes behind the starts.
     template <int r> [[gnu::always_inline]] static Value load(const Starts& starts, std::ptrdiff_t offset) {
-        constexpr int first = firstColumn(r), w = width(first);
-        const auto from = [&](int m) { return shifted(starts[m], offset) + first; };
-        if constexpr (w == members) {
-            return loadWhole<Value>(from(r - first));
-        } else if constexpr (w == 2) {
-            return twoAndTwo(from(2 * (r - first)), from(2 * (r - first) + 1));
-        } else {
-            const auto column = [&]<int... m>(std::integer_sequence<int, m...>) { return Value{loadWhole<T>(from(m))...}; };
-            return column(std::make_integer_sequence<int, members>{});
-        }
+        constexpr int first = firstColumn(r);
+        return loadOfBlock<width(first), members, T>(r - first, [&](int m) { return shifted(starts[m], offset) + first; });
     }
 
     template <int first = 0> [[gnu::always_inline]] static Registers<Value, length> terms(Registers<Value, length> r) {
-        if constexpr (members > 1 && first < length) {
-            constexpr int w = width(first);
-            std::array<Value, w> block;
-            std::copy_n(&r[first], w, block.begin());
-            block = unravelled(block);
-            std::copy_n(block.begin(), w, &r[first]);
-            return terms<first + w>(r);
+        if constexpr (first < length) {
+            partBlock<width(first)>(&r[first]);
+            return terms<first + width(first)>(r);
         }
         return r;
     }
 
 private:
-    // As `load` does it; here, GCC makes better code of this form.
-    template <class Whole> [[gnu::always_inline]] static Whole loadWhole(const T* first) {
-        struct [[gnu::packed, gnu::may_alias]] Anywhere {
-            Whole value;
-        };
-        return reinterpret_cast<const Anywhere*>(first)->value;
-    }
-
     // From column `first` on, `width` elements of each member fill `width` registers.
-    static constexpr int width(int first) { return length - first >= members ? members : length - first >= 2 && members > 2 ? 2 : 1; }
+    static constexpr int width(int first) { return blockOf<members>(length - first); }
     static constexpr int firstColumn(int r) {
         int first = 0;
         while (first + width(first) <= r) first += width(first);

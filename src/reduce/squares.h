@@ -118,8 +118,8 @@ struct RowByRow {
     int apart = 1;           // > 1: first, so many partial sums take a row each in turn, as sums of their own,
     bool firstWhole = true;  // except perhaps those of the first partial sum
 };
-template <int width, RowByRow by, class Height> struct ByRows {
-    Height height;
+template <int width, RowByRow by> struct ByRows {
+    int height;
 
     template <class Squares> [[gnu::always_inline]] auto of(const Squares& squares) const {
         using Value = typename Squares::value_type;
