@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstdio>
 #include <limits>
+#include <regex>
 
 #include "pair.h"
 
@@ -46,6 +47,18 @@ void measure(benchmark::State& state, const Work& work) {
 
 namespace {
 
+// Why some cases take longer than their peer.
+const struct {
+    std::regex cases;
+    const char* reason;
+} reasons[] = {
+    {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*"), "one object: the call itself"},
+    {std::regex(".*_strided_.*"), "elements with gaps are loaded one by one"},
+    {std::regex("Mul_m(ta|va|ava)_L_.*"), "a pointer is loaded for each object"},
+    {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
+    {std::regex("Mul_.*_32f/(9|13)"), "the order of additions: four partial sums for each element"},
+};
+
 class Ratios : public benchmark::BenchmarkReporter {
 public:
     bool ReportContext(const Context&) override { return true; }
@@ -65,7 +78,7 @@ public:
         std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.ratio() > b.ratio(); });
         std::printf("\nnanoseconds per object, worst ratio first\n\n%7s %12s %12s  %-10s  %s\n", "ratio", "ours", "peer", "peer", "case");
         for (const Row& r : rows)
-            std::printf("%7.2f %12.2f %12.2f  %-10s  %s\n", r.ratio(), r.ours, r.peer, r.peerName.c_str(), r.name.c_str());
+            std::printf("%7.2f %12.2f %12.2f  %-10s  %-32s%s\n", r.ratio(), r.ours, r.peer, r.peerName.c_str(), r.name.c_str(), r.reason());
     }
 
     bool failed = false;
@@ -75,6 +88,11 @@ private:
         std::string name, peerName;
         double ours, peer;
         double ratio() const { return ours / peer; }
+        const char* reason() const {
+            const auto known =
+                std::find_if(std::begin(reasons), std::end(reasons), [&](const auto& r) { return std::regex_match(name, r.cases); });
+            return ratio() > 1.02 && known != std::end(reasons) ? known->reason : "";
+        }
     };
     std::vector<Row> rows;
 };
