@@ -54,9 +54,10 @@ const struct {
 } reasons[] = {
     {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*"), "one object: the call itself"},
     {std::regex(".*_strided_.*"), "elements with gaps are loaded one by one"},
-    {std::regex("Mul_m(ta|va|ava)_L_.*"), "a pointer is loaded for each object"},
+    {std::regex("Mul_m(va|ava)_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
-    {std::regex("Mul_.*_32f/(9|13)"), "the order of additions: four partial sums for each element"},
+    {std::regex("Mul_mta_L_32f/.*"), "the order of additions: four partial sums for each element"},
+    {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 
 class Ratios : public benchmark::BenchmarkReporter {

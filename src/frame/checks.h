@@ -6,7 +6,7 @@
 // families and even between twins, so it is written where a family is exported: Checks<nulls, sizes, strides>.
 namespace vmkm {
 
-enum class Check { nulls, sizes, counts, shapes, offsets, strides, innerStrides, objStrides, objStridesOfMany };
+enum class Check { nulls, sizes, counts, shapes, offsets, strides, innerStrides, objStridesOfMany };
 
 struct Sizes {
     bool positive;
@@ -53,7 +53,6 @@ template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]
     if constexpr (check == offsets) return (badOffset(o) || ...) ? vmkmErrBadOffset : vmkmOk;
     if constexpr (check == strides) return (badObjStride(o) || ...) || (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
     if constexpr (check == innerStrides) return (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
-    if constexpr (check == objStrides) return (badObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
     if constexpr (check == objStridesOfMany) return given.count > 1 && (badObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
 }
 
