@@ -64,7 +64,10 @@ template <class Op, class Extent, class View, class... Sources>
     }
     if constexpr (strided<View>)
         if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, allEqual(source)...);
-    combineEach(op, shape, count, dst, allEqual(source)...);
+    const auto rows = [&]<int columns>() __attribute__((always_inline)) {
+        combineEach<columns>(op, shape, count, dst, allEqual(source)...);
+    };
+    if (!withKnown<3, 4, 5, 6>(shape.width, rows)) rows.template operator()<0>();
 }
 
 // All elements in one loop; false when they are not one run.

@@ -55,9 +55,9 @@ template <class Op, class T, class... Sources>
 }
 
 // Elements that lie apart: source and destination give the address of one after the other.
-template <class Op, class Target, class... Sources>
+template <int known = 0, class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combineApart(Op op, std::ptrdiff_t elements, Target dst, Sources... source) {
-#pragma GCC unroll 2
+    if constexpr (known > 0) elements = known;
     for (; elements > 0; --elements) {
         const auto result = op(load(source.next())...);
         store(dst.next(), result);

@@ -79,13 +79,13 @@ template <int N, int together, class Op, class View, class... Sources>
     }(to, source...);
     if constexpr (together > 1) combineTransposedSquares<N, 1>(op, count - k, to.from(k), from(source, k)...);
 }
-// Rows of elements that lie apart.
-template <class Op, class Target, class... Sources>
+// Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
+template <int columns = 0, class Op, class Target, class... Sources>
 [[gnu::noinline]] void combineEach(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {
     [&](auto dst, auto... source) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
             for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-                combineApart(op, shape.width, row(dst.member(k), i), row(source.member(k), i)...);
+                combineApart<columns>(op, shape.width, row(dst.member(k), i), row(source.member(k), i)...);
     }(to, from...);
 }
 // Element by element, each for all results of a block.
