@@ -4,11 +4,14 @@ namespace vmkm {
 namespace {
 
 constexpr Rules combination{
-    .standard32f = {4500}, .standard64f = {4500}, .perObject32f = {4500, 3750}, .perObject64f = {4500}, .perElement = {4500}};
-constexpr Rules scaledSum{
-    .standard32f = {3000, 2000}, .standard64f = {3000, 1200}, .perObject32f = {1500, 1000}, .perObject64f = {1000}, .perElement = {1200}};
+    {.standard32f = {4500}, .standard64f = {4500}, .perObject32f = {4500, 3750}, .perObject64f = {4500}, .perElement32f = {4500}}};
+constexpr Rules scaledSum{{.standard32f = {3000, 2000},
+                           .standard64f = {3000, 1200},
+                           .perObject32f = {1500, 1000},
+                           .perObject64f = {1000},
+                           .perElement32f = {1200}}};
 constexpr Rules scaledVector{
-    .standard32f = {3000, 2000}, .standard64f = {3000, 1200}, .perObject32f = {1500}, .perObject64f = {1000}, .perElement = {1200}};
+    {.standard32f = {3000, 2000}, .standard64f = {3000, 1200}, .perObject32f = {1500}, .perObject64f = {1000}, .perElement32f = {1200}}};
 
 }  // namespace
 

@@ -52,12 +52,9 @@ void combineSingle(CrossProduct op, Extent extent, const Target& dst, const Sour
     combineSlice(op, extent, 1, dst, left, right);
 }
 
-constexpr Rules usual{.standard32f = {3000},
-                      .standard64f = {3000},
-                      .perObject32f = {3000},
-                      .perObject64f = {3000},
-                      .perElement = {3000},
-                      .work = Work::objects};
+constexpr Rules usual{
+    .limits = {.standard32f = {3000}, .standard64f = {3000}, .perObject32f = {3000}, .perObject64f = {3000}, .perElement32f = {3000}},
+    .work = Work::objects};
 
 }  // namespace
 

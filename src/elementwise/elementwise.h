@@ -17,11 +17,8 @@ enum class Order { usual, stridesBeforeSizes, countLate };  // of the checks
 // families a constant counts as one more vector, in some a vector counts as one element.
 enum class Work { elements, elementsAndConstant, objects, objectsAndConstant };
 
-struct Limit {                           // the most work that a call does without asking for threads
-    int32_t adjacent, apart = adjacent;  // by the elements of the rows
-};
 struct Rules {
-    Limit standard32f, standard64f, perObject32f, perObject64f, perElement;
+    WorkLimits limits;
     Order order = Order::usual;
     Work work = Work::elements;
 };
@@ -67,7 +64,7 @@ public:
         const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
             const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
             if constexpr (arrays) {
-                const bool large = work(shape, many.objects) > limit<T, D>(isAdjacent(dst) && (isAdjacent(src) && ...));
+                const bool large = work(shape, many.objects) > rules.limits.of<T, D>().when(isAdjacent(dst) && (isAdjacent(src) && ...));
                 combineArrays(Op{}, size, many.objects, large, results, source<Codes, D>(view)...);
             } else {
                 combineSingle(Op{}, size, results, source<Codes, D>(view)...);
@@ -119,13 +116,6 @@ private:
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
         };
         return ((count * object) + ... + of(Codes{}));
-    }
-    template <class T, class D> static constexpr int32_t limit(bool adjacent) {
-        constexpr bool single = std::is_same_v<T, float>;
-        constexpr Limit limit = std::is_same_v<D, PerElement>  ? rules.perElement
-                                : std::is_same_v<D, PerObject> ? (single ? rules.perObject32f : rules.perObject64f)
-                                                               : (single ? rules.standard32f : rules.standard64f);
-        return adjacent ? limit.adjacent : limit.apart;
     }
 };
 

@@ -3,15 +3,15 @@
 namespace vmkm {
 namespace {
 
-constexpr Rules ofVectors{.standard32f = {2500, 1440},
-                          .standard64f = {3600, 1440},
-                          .perObject32f = {3600, 1440},
-                          .perObject64f = {3600, 1440},
-                          .perElement = {1440}};
+constexpr Rules ofVectors{{.standard32f = {2500, 1440},
+                           .standard64f = {3600, 1440},
+                           .perObject32f = {3600, 1440},
+                           .perObject64f = {3600, 1440},
+                           .perElement32f = {1440}}};
 constexpr Rules byConstants{
-    .standard32f = {2100}, .standard64f = {2100}, .perObject32f = {1200}, .perObject64f = {1200}, .perElement = {650}};
+    {.standard32f = {2100}, .standard64f = {2100}, .perObject32f = {1200}, .perObject64f = {1200}, .perElement32f = {650}}};
 constexpr Rules ofMatrices{
-    .standard32f = {3500}, .standard64f = {3500}, .perObject32f = {3500, 1500}, .perObject64f = {3500}, .perElement = {1700}};
+    {.standard32f = {3500}, .standard64f = {3500}, .perObject32f = {3500, 1500}, .perObject64f = {3500}, .perElement32f = {1700}}};
 
 }  // namespace
 

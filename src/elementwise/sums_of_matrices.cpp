@@ -4,7 +4,7 @@ namespace vmkm {
 namespace {
 
 constexpr Rules usual{
-    .standard32f = {2999, 1999}, .standard64f = {1999}, .perObject32f = {1999}, .perObject64f = {1999}, .perElement = {1999}};
+    {.standard32f = {2999, 1999}, .standard64f = {1999}, .perObject32f = {1999}, .perObject64f = {1999}, .perElement32f = {1999}}};
 constexpr Rules stridesFirst = with(Order::stridesBeforeSizes, usual);
 
 }  // namespace

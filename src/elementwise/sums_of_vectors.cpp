@@ -3,7 +3,8 @@
 namespace vmkm {
 namespace {
 
-constexpr Rules usual{.standard32f = {4800}, .standard64f = {1400}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement = {1500}};
+constexpr Rules usual{
+    {.standard32f = {4800}, .standard64f = {1400}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {1500}}};
 constexpr Rules countLate = with(Order::countLate, usual);
 constexpr Rules constantAsVector = with(Work::elementsAndConstant, usual), fromConstant = with(Work::objectsAndConstant, usual);
 

@@ -12,6 +12,9 @@
 // serves arrays with an object stride, arrays of pointers and single objects.
 namespace vmkm {
 
+// Of products of matrices, and of matrices and vectors.
+inline constexpr WorkLimits productLimits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
+
 template <class T> struct Listed {
     T* const* addresses;
     std::ptrdiff_t offset, rowStride, elemStride, objStride = 0;

@@ -53,7 +53,7 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
             const int64_t count = many.objects, results = int64_t{shape.rows} * shape.columns;
             const int64_t work =
                 (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + count * results;
-            if (work > (!adjacent ? 1440 : std::is_same_v<Description, Standard> && sizeof(T) == 4 ? 2500 : 3600))
+            if (work > productLimits.of<T, Description>().when(adjacent))
                 nanoseconds = 1 + count * results * shape.inner / (adjacent ? 12 : 4);
         }
         const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;

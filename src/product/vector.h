@@ -14,18 +14,7 @@ struct none {
     template <class, class> using Operand = none;
 };
 
-// The work, in elements, up to which a call stays on its thread. By element type and description: 32f, 32f_L, 64f, 64f_L.
-struct WorkLimits {
-    int adjacent[4], apart[4], perElement[2];
-
-    template <class T, class Description> constexpr int of(bool isAdjacent) const {
-        constexpr int type = sizeof(T) / 8;
-        if (std::is_same_v<Description, PerElement>) return perElement[type];
-        return (isAdjacent ? adjacent : apart)[2 * type + std::is_same_v<Description, PerObject>];
-    }
-};
-inline constexpr WorkLimits productLimits{{2500, 3600, 3600, 3600}, {1440, 1440, 1440, 1440}, {1440, 1440}};
-inline constexpr WorkLimits gaxpyLimits{{7000, 7000, 5000, 6000}, {5000, 500, 5000, 5000}, {4500, 7000}};
+inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
 template <const VectorOrders& orders, class A, class X, class B = none> struct MatrixVector {
@@ -78,7 +67,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
             int64_t work = (X::array ? count : 1) * terms + count * results;
             if constexpr (hasAdded) work += (B::array ? count : 1) * results;
             else work += (A::array ? count : 1) * stored.elements();
-            if (work > (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(layout != apart))
+            if (work > (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>().when(layout != apart))
                 nanoseconds = 1 + count * stored.elements() / (layout == apart ? 5 : 16);
         }
         const auto kernel = kernels<T, Description>[layout][order];

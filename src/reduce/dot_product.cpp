@@ -26,13 +26,7 @@ template <class X, class T, Elements elements> constexpr auto partialSums() {
     else return PartialSums<8, 8>{};
 }
 
-template <class T, class D> constexpr Limits limits{};
-template <> constexpr Limits limits<float, Standard>{5000, 2620};
-template <> constexpr Limits limits<float, PerObject>{2400, 2400};
-template <> constexpr Limits limits<float, PerElement>{0, 2400};
-template <> constexpr Limits limits<double, Standard>{3500, 2000};
-template <> constexpr Limits limits<double, PerObject>{4200, 3300};
-template <> constexpr Limits limits<double, PerElement>{0, 2000};
+constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
 
 template <class X, class Y> struct DotProduct {
     using Many = std::conditional_t<X::array, Count, Once>;
@@ -53,7 +47,7 @@ template <class X, class Y> struct DotProduct {
                 if (count.objects >= 5 && src1.objStride % 16 == 0 && src2.objStride % 16 == 0) return reduce(OfAligned{});
             reduce(Short<X, Y, T, D, elements>{});
         };
-        return reduceMembers(length, count, vectors * length.length, limits<T, D>, kernel, dst, src1, src2);
+        return reduceMembers(length, count, vectors * length.length, limits.of<T, D>(), kernel, dst, src1, src2);
     }
 };
 

@@ -55,13 +55,7 @@ template <class X, class T> constexpr auto ofPairs() {
     else return PartialSums < 8, std::is_same_v<T, float> ? 8 : 4 > {};
 }
 
-template <class T, class D> constexpr Limits limits{};
-template <> constexpr Limits limits<float, Standard>{2500, 1800};
-template <> constexpr Limits limits<float, PerObject>{1600, 1600};
-template <> constexpr Limits limits<float, PerElement>{0, 1500};
-template <> constexpr Limits limits<double, Standard>{1800, 1500};
-template <> constexpr Limits limits<double, PerObject>{1600, 1600};
-template <> constexpr Limits limits<double, PerElement>{0, 2500};
+constexpr WorkLimits limits{{2500, 1800}, {1800, 1500}, {1600}, {1600}, {1500}, {2500}};
 
 template <class X> struct FrobNorm {
     using Many = std::conditional_t<X::array, Count, Once>;
@@ -75,7 +69,7 @@ template <class X> struct FrobNorm {
             else if (!reduceSmall<D, elements>(results, objects.objects, view, shape))
                 reduceInRuns<D, elements>(results, objects.objects, view, shape);
         };
-        return reduceMembers(shape, count, shape.elements() * count.objects, limits<T, D>, kernel, dst, src);
+        return reduceMembers(shape, count, shape.elements() * count.objects, limits.of<T, D>(), kernel, dst, src);
     }
 
 private:

@@ -32,7 +32,7 @@ template <class X> struct L2Norm {
             reduceVectors<Short<X, T, elements>, decltype(partialSums<X, T, D, elements>()), Square, Root, elements>(
                 length.length, dst.base + first, objects, src.view(length).from(first));
         };
-        return reduceMembers(length, count, int64_t{length.length} * count.objects, {1500, 1500}, kernel, dst, src);
+        return reduceMembers(length, count, int64_t{length.length} * count.objects, {1500}, kernel, dst, src);
     }
 };
 

@@ -19,15 +19,10 @@ namespace vmkm {
 // How a call reaches the elements of its sources; it decides the order of additions.
 enum class Elements { adjacent, strided, scattered };
 
-// The work up to which a call stays on its thread, for adjacent and for other elements.
-struct Limits {
-    int64_t adjacent, other;
-};
-
 // The road of every call: checks, then kernel<elements>(first, objects) for all members, in slices if the work exceeds its
 // limit. `objects` is a Count, or Once.
 template <class Many, class T, class Kernel, class... Operands>
-vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limits limits, const Kernel& kernel, Dense<T> dst,
+vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limit limit, const Kernel& kernel, Dense<T> dst,
                              const Operands&... sources) {
     using enum Check;
     if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, sources..., dst)) return failure;
@@ -39,7 +34,7 @@ vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limits limit
             const auto slice = [&](int32_t first, int32_t objects) __attribute__((noinline, flatten)) {
                 kernel.template operator()<elements>(first, Count{objects});
             };
-            if (work <= (elements == Elements::adjacent ? limits.adjacent : limits.other)) slice(0, count.objects);
+            if (work <= limit.when(elements == Elements::adjacent)) slice(0, count.objects);
             else spread(count.objects, work / (64 / int64_t{sizeof(T)}), slice);  // some 64 bytes take a nanosecond
         }
     };

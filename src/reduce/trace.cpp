@@ -24,7 +24,7 @@ template <class X> struct Trace {
             const auto matrices = src.view({order.length, order.length}).from(first);
             reduceVectors<Short, RunningSum, Element, Plain, diagonals>(order.length, dst.base + first, objects, diagonal(matrices));
         };
-        return reduceMembers(order, count, int64_t{order.length} * count.objects, {3600, 3600}, kernel, dst, src);
+        return reduceMembers(order, count, int64_t{order.length} * count.objects, {3600}, kernel, dst, src);
     }
 };
 
