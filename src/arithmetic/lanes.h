@@ -7,6 +7,7 @@
 
 #include "arithmetic/row.h"
 #include "frame/elements.h"
+#include "vmkm.h"
 
 // Objects side by side: a vector holds the same element of as many objects as it has lanes, so that a computation
 // written for one object serves them all, and gives each the bits that it would have alone.
@@ -24,6 +25,16 @@ template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std
         for (; first < end; first += lanes) step(first, group);
         for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - first - 1);
     }
+}
+
+// The same for work that may fail: `step.template operator()<n>(first)` serves n objects from `first` on, or stores nothing and returns
+// a status. Objects before the first that fails are served, those behind it are left alone.
+template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode inGroupsUntilFailure(std::ptrdiff_t count, const Step& step) {
+    std::ptrdiff_t first = 0;
+    while (first + lanes <= count && !step.template operator()<lanes>(first)) first += lanes;
+    for (; first < count; ++first)
+        if (const vmkmStatusCode failure = step.template operator()<1>(first)) return failure;
+    return vmkmOk;
 }
 
 template <class View, std::size_t lanes>

@@ -22,6 +22,12 @@ struct Length {
 
     operator Shape() const { return {length, 1}; }
 };
+struct SquareShape {
+    static constexpr std::size_t arity = 1;
+    int32_t order;
+
+    operator Shape() const { return {order, order}; }
+};
 struct Count {
     static constexpr std::size_t arity = 1;
     int32_t objects;

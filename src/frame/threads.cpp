@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
+#include <memory>
 
 #include "vmkcore.h"
 
@@ -12,6 +14,7 @@ namespace vmkm {
 namespace {
 
 constexpr int64_t group = 4;
+constexpr std::size_t cacheLine = 64;
 constexpr double leastPerThread = 10e-6;  // seconds of work
 constexpr double staysAwake = 1e-3;       // a worker waits at least so long for more work before it sleeps
 
@@ -61,16 +64,20 @@ private:
 
 }  // namespace
 
-void spread(int32_t count, int64_t nanoseconds, void (*slice)(const void*, int32_t, int32_t), const void* context) {
+void spread(int32_t count, int64_t nanoseconds, Scratch scratch, void (*slice)(const void*, int32_t, int32_t, void*), const void* context) {
     const int32_t available = ownGetNumThreads();
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
     const double alone = 1e-9 * static_cast<double>(nanoseconds);
     const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), alone / leastPerThread}));
-    if (useful <= 1 || count < available) return slice(context, 0, count);
+    if (useful <= 1 || count < available) return slice(context, 0, count, scratch.callers);
     experience.begin(omp_get_wtime());
-    if (!experience.threadsPay(alone - alone / useful)) {
-        slice(context, 0, count);
+    const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
+    std::unique_ptr<char, decltype(&std::free)> blocks(nullptr, &std::free);
+    const bool pays = experience.threadsPay(alone - alone / useful);
+    if (pays && bytes) blocks.reset(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * useful)));
+    if (!pays || (bytes && !blocks)) {
+        slice(context, 0, count, scratch.callers);
         return experience.workedAlone(omp_get_wtime());
     }
 
@@ -85,7 +92,7 @@ void spread(int32_t count, int64_t nanoseconds, void (*slice)(const void*, int32
         const int64_t first = groups * thread / threads * group;
         const int64_t end = std::min<int64_t>(count, groups * (thread + 1) / threads * group);
         const double begin = thread ? 0 : omp_get_wtime();
-        if (first < end) slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first));
+        if (first < end) slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), blocks.get() + thread * bytes);
         if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
         _mm_setcsr(ownMode);
     }
