@@ -5,7 +5,7 @@
 
 namespace vmkm {
 
-// An order of additions, written as it is read: Order("((0+2)+(1+3))+4") adds five terms that way.
+// An order of additions and subtractions, written as it is read: Order("((0+2)+(1+3))-4") combines five terms that way.
 template <std::size_t length> struct Order {
     char text[length];
     constexpr Order(const char (&t)[length]) { std::copy_n(t, length, text); }
@@ -28,9 +28,11 @@ template <std::size_t length> struct Order {
 template <Order order, std::size_t begin = 0, std::size_t end = sizeof(order.text) - 1, class Terms>
 [[gnu::always_inline]] inline auto sum(const Terms& terms) {
     constexpr std::size_t last = order.operandBefore(end);
-    if constexpr (last != begin)  // left + last, additions of equal rank from left to right
-        return sum<order, begin, last - 1>(terms) + sum<order, last, end>(terms);
-    else if constexpr (order.text[begin] == '(') return sum<order, begin + 1, end - 1>(terms);
+    if constexpr (last != begin) {  // left + last, additions of equal rank from left to right
+        const auto left = sum<order, begin, last - 1>(terms);
+        if constexpr (order.text[last - 1] == '-') return left - sum<order, last, end>(terms);
+        else return left + sum<order, last, end>(terms);
+    } else if constexpr (order.text[begin] == '(') return sum<order, begin + 1, end - 1>(terms);
     else return terms[order.term(begin)];
 }
 
