@@ -52,7 +52,7 @@ const struct {
     std::regex cases;
     const char* reason;
 } reasons[] = {
-    {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*"), "one object: the call itself"},
+    {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*|.*_(v3|m4)_32f"), "one object: the call itself"},
     {std::regex(".*_strided_.*"), "elements with gaps are loaded one by one"},
     {std::regex("Mul_m(va|ava)_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},

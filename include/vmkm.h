@@ -28,7 +28,7 @@
  * Sizes      `width` is the number of columns and comes first, `height` the number of rows.
  *
  * Status     Every function checks its arguments before it reads or writes any object, and returns the status of the first check
- *            that fails. Every stride must be a positive multiple of the element size, an object stride also when `count` is 1;
+ *            that fails. (Those of fixed sizes, at the end, check nothing.) Every stride must be a positive multiple of the element size, an object stride also when `count` is 1;
  *            offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
@@ -2595,6 +2595,207 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_L(const double* const* srcObjPtrs, int32_t sr
                                      int32_t width, int32_t height, double* dst, int32_t count);
 vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
                                      int32_t width, int32_t height, double* dst, int32_t count);
+
+/*
+ * Fixed sizes: the vectors and 4x4 matrices of three-dimensional graphics, one at a time and in 32f.
+ *
+ * v2, v3 and v4 are vectors of 2, 3 and 4 adjacent elements, m4 is a 4x4 matrix of 16 adjacent elements, row by row. Only arrays of
+ * vectors (v2a, v3a, v4a) have a stride, from one vector to the next, which may be anything; a `count` below 1 is an empty array.
+ *
+ * Vectors are rows, and a matrix transforms them from the right: v * M. So a translation stands in row 3, and src1 * src2 is src1 first.
+ *
+ * Nothing is checked: pointers must not be null. Returns vmkmOk, unless the comment of a function says otherwise. Division by zero and
+ * overflow give infinities and NaNs.
+ * All sources are read before `dst` is written, so that it may be or overlap any of them. An array can be transformed in place.
+ * A function that computes a matrix from numbers alone takes `dst` first.
+ */
+
+/* dst = src1 + src2 */
+vmkmStatusCode vmkmAdd_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAdd_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAdd_v4_32f(const float* src1, const float* src2, float* dst);
+
+/* dst = src1 - src2 */
+vmkmStatusCode vmkmSub_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmSub_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmSub_v4_32f(const float* src1, const float* src2, float* dst);
+
+/* dst = src * scalar */
+vmkmStatusCode vmkmMulC_v2_32f(const float* src, float scalar, float* dst);
+vmkmStatusCode vmkmMulC_v3_32f(const float* src, float scalar, float* dst);
+vmkmStatusCode vmkmMulC_v4_32f(const float* src, float scalar, float* dst);
+
+/* The smaller of each two elements; that of src2 if they are equal or one is a NaN. */
+vmkmStatusCode vmkmMin_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmMin_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmMin_v4_32f(const float* src1, const float* src2, float* dst);
+
+/* The larger of each two elements; that of src2 if they are equal or one is a NaN. */
+vmkmStatusCode vmkmMax_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmMax_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmMax_v4_32f(const float* src1, const float* src2, float* dst);
+
+/* dst[0] = src1 * src2 */
+vmkmStatusCode vmkmDotProduct_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmDotProduct_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmDotProduct_v4_32f(const float* src1, const float* src2, float* dst);
+
+/*
+ * v2: one number, the third element of the cross product of (src1, 0) and (src2, 0).
+ * v3: dst = src1 x src2.
+ * v4: the vector at right angles to all three; its dot product with v is the determinant of the rows v, src1, src2, src3.
+ */
+vmkmStatusCode vmkmCrossProduct_v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmCrossProduct_v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmCrossProduct_v4_32f(const float* src1, const float* src2, const float* src3, float* dst);
+
+/* dst[0] = |src|^2 */
+vmkmStatusCode vmkmLenSqr_v2_32f(const float* src, float* dst);
+vmkmStatusCode vmkmLenSqr_v3_32f(const float* src, float* dst);
+vmkmStatusCode vmkmLenSqr_v4_32f(const float* src, float* dst);
+
+/* dst[0] = |src| */
+vmkmStatusCode vmkmLen_v2_32f(const float* src, float* dst);
+vmkmStatusCode vmkmLen_v3_32f(const float* src, float* dst);
+vmkmStatusCode vmkmLen_v4_32f(const float* src, float* dst);
+
+/* dst = src / |src|: infinities or NaNs if the length is 0 */
+vmkmStatusCode vmkmNormalize_v2_32f(const float* src, float* dst);
+vmkmStatusCode vmkmNormalize_v3_32f(const float* src, float* dst);
+vmkmStatusCode vmkmNormalize_v4_32f(const float* src, float* dst);
+
+/* dst = src1 + (src2 - src1) * weight. No weight or parameter of an interpolation is limited to 0..1. */
+vmkmStatusCode vmkmInterpolationLinear_v2_32f(const float* src1, const float* src2, float weight, float* dst);
+vmkmStatusCode vmkmInterpolationLinear_v3_32f(const float* src1, const float* src2, float weight, float* dst);
+vmkmStatusCode vmkmInterpolationLinear_v4_32f(const float* src1, const float* src2, float weight, float* dst);
+
+/* The cubic curve from src1 with tangent src2, where `param` is 0, to src3 with tangent src4, where it is 1. */
+vmkmStatusCode vmkmHermite_v2_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param, float* dst);
+vmkmStatusCode vmkmHermite_v3_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param, float* dst);
+vmkmStatusCode vmkmHermite_v4_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param, float* dst);
+
+/* The smooth curve through four points, between src2, where `param` is 0, and src3, where it is 1. */
+vmkmStatusCode vmkmInterpolationCatmullRom_v2_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param,
+                                                  float* dst);
+vmkmStatusCode vmkmInterpolationCatmullRom_v3_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param,
+                                                  float* dst);
+vmkmStatusCode vmkmInterpolationCatmullRom_v4_32f(const float* src1, const float* src2, const float* src3, const float* src4, float param,
+                                                  float* dst);
+
+/* dst = src1 + (src2 - src1) * weight2 + (src3 - src1) * weight3 */
+vmkmStatusCode vmkmBaryCentric_v2_32f(const float* src1, const float* src2, float weight2, const float* src3, float weight3, float* dst);
+vmkmStatusCode vmkmBaryCentric_v3_32f(const float* src1, const float* src2, float weight2, const float* src3, float weight3, float* dst);
+vmkmStatusCode vmkmBaryCentric_v4_32f(const float* src1, const float* src2, float weight2, const float* src3, float weight3, float* dst);
+
+/* dst = identity */
+vmkmStatusCode vmkmIdentity_m4_32f(float* dst);
+/* dst[0] = 1 if src is the identity, else 0 */
+vmkmStatusCode vmkmIsIdentity_m4_32f(const float* src, int32_t* dst);
+/* dst = transpose(src) */
+vmkmStatusCode vmkmTranspose_m4_32f(const float* src, float* dst);
+/* dst = transpose(src1 * src2). The product itself is vmkmMul_mm4x4_32f. */
+vmkmStatusCode vmkmMulTranspose_m4_32f(const float* src1, const float* src2, float* dst);
+/* dst[0] = determinant of src */
+vmkmStatusCode vmkmDet_m4_32f(const float* src, float* dst);
+/*
+ * dst = inverse of src, det[0] = its determinant; `det` may be null.
+ * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119; then `dst` is left as it is and det[0] becomes 0.
+ */
+vmkmStatusCode vmkmInvert_m4_32f(const float* src, float* det, float* dst);
+
+/* Matrices that scale and move. */
+vmkmStatusCode vmkmScaling_m4_32f(float* dst, float scaleX, float scaleY, float scaleZ);
+vmkmStatusCode vmkmTranslation_m4_32f(float* dst, float shiftX, float shiftY, float shiftZ);
+
+/* Matrices that rotate, angles in radians. A positive angle about z turns x towards y, about x y towards z, about y z towards x. */
+vmkmStatusCode vmkmRotationX_m4_32f(float* dst, float angle);
+vmkmStatusCode vmkmRotationY_m4_32f(float* dst, float angle);
+vmkmStatusCode vmkmRotationZ_m4_32f(float* dst, float angle);
+/* About the axis `src`, of any length but 0. */
+vmkmStatusCode vmkmRotationAxis_v3m4_32f(const float* src, float angle, float* dst);
+/* By `roll` about z, then by `pitch` about x, then by `yaw` about y. */
+vmkmStatusCode vmkmRotationYawPitchRoll_m4_32f(float* dst, float yaw, float pitch, float roll);
+
+/*
+ * What a camera at `eye` sees that looks at `target`, with `up` towards the top of the picture: eye becomes the origin, up y.
+ * It looks along z in a left-handed system (LH), along -z in a right-handed one (RH).
+ */
+vmkmStatusCode vmkmLookAtLH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
+vmkmStatusCode vmkmLookAtRH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
+
+/*
+ * Projections: what is in view comes to -1..1 in x and y, and to 0 (at distance zNear) to 1 (at zFar) in z.
+ * Perspective ones need the division that AffineTransformCoord does. Their width, height and edges are measured at zNear;
+ * fovY is the angle from the lower to the upper edge, in radians, and `aspect` is width / height.
+ */
+vmkmStatusCode vmkmOrthoLH_m4_32f(float* dst, float viewWidth, float viewHeight, float zNear, float zFar);
+vmkmStatusCode vmkmOrthoRH_m4_32f(float* dst, float viewWidth, float viewHeight, float zNear, float zFar);
+vmkmStatusCode vmkmOrthoOffCenterLH_m4_32f(float* dst, float left, float right, float bottom, float top, float zNear, float zFar);
+vmkmStatusCode vmkmOrthoOffCenterRH_m4_32f(float* dst, float left, float right, float bottom, float top, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveLH_m4_32f(float* dst, float viewWidth, float viewHeight, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveRH_m4_32f(float* dst, float viewWidth, float viewHeight, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveOffCenterLH_m4_32f(float* dst, float left, float right, float bottom, float top, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveOffCenterRH_m4_32f(float* dst, float left, float right, float bottom, float top, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveFovLH_m4_32f(float* dst, float fovY, float aspect, float zNear, float zFar);
+vmkmStatusCode vmkmPerspectiveFovRH_m4_32f(float* dst, float fovY, float aspect, float zNear, float zFar);
+
+/* dst = (src2, 1) * src1, all four elements; v2 is taken as (x, y, 0, 1), v4 as it is */
+vmkmStatusCode vmkmAffineTransform_m4v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransform_m4v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransform_m4v4_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransform_m4v2a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                             float* dst, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmAffineTransform_m4v3a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                             float* dst, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmAffineTransform_m4v4a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                             float* dst, int32_t dstObjStride, int32_t count);
+
+/* Points: the same, divided by the last element, which is left out. */
+vmkmStatusCode vmkmAffineTransformCoord_m4v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransformCoord_m4v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransformCoord_m4v2a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                                  float* dst, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmAffineTransformCoord_m4v3a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                                  float* dst, int32_t dstObjStride, int32_t count);
+
+/* Directions: without translation and division. */
+vmkmStatusCode vmkmAffineTransformNormal_m4v2_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransformNormal_m4v3_32f(const float* src1, const float* src2, float* dst);
+vmkmStatusCode vmkmAffineTransformNormal_m4v2a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                                   float* dst, int32_t dstObjStride, int32_t count);
+vmkmStatusCode vmkmAffineTransformNormal_m4v3a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
+                                                   float* dst, int32_t dstObjStride, int32_t count);
+
+/*
+ * The point src4 as it appears on a screen: transformed by src3 (world), src2 (view) and src1 (projection), divided, and spread over the
+ * viewport, with (0, 0) in its upper left corner and z from minZ to maxZ. Arrays take the product of the matrices, so that their last
+ * bits can differ from those of single points.
+ */
+vmkmStatusCode vmkmProject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
+                                    float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
+vmkmStatusCode vmkmProject_m4v3a_32f(const float* src1, const float* src2, const float* src3, const float* src4, int32_t src4ObjStride,
+                                     float viewportWidth, float viewportHeight, float minZ, float maxZ,
+                                     float* dst, int32_t dstObjStride, int32_t count);
+/*
+ * The way back. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse; then `dst` holds the
+ * point as the viewport shows it, in -1..1 and 0..1; an array is left as it is.
+ */
+vmkmStatusCode vmkmUnproject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
+                                      float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
+vmkmStatusCode vmkmUnproject_m4v3a_32f(const float* src1, const float* src2, const float* src3, const float* src4, int32_t src4ObjStride,
+                                       float viewportWidth, float viewportHeight, float minZ, float maxZ,
+                                       float* dst, int32_t dstObjStride, int32_t count);
+
+/*
+ * AffineTransform3DH: an array of points, here columns that the matrix transforms from the left: (x, y, z, w) = src1 * (src2[k], 1),
+ * dst[k] = (x, y, z) / w. A translation stands in column 3.
+ *
+ * Works in place. Returns the argument statuses, and vmkmErrZeroDivisor if a |w| is not above FLT_MIN: the elements of such a point
+ * become FLT_MAX, all others are transformed.
+ */
+vmkmStatusCode vmkmAffineTransform3DH_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
+                                              const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                              float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
 
 /* clang-format on */
 

@@ -1,0 +1,60 @@
+#include <cfloat>
+
+#include "fixed3d/points.h"
+#include "frame/checks.h"
+#include "frame/threads.h"
+
+// Arrays of points in the standard description, here columns that the matrix transforms from the left.
+namespace vmkm {
+namespace {
+
+constexpr int32_t mostOnOneThread = 130;  // points
+
+// Divides by the last element. Where that is nearly zero, all elements become FLT_MAX, and `failed` is set.
+struct Divide {
+    bool& failed;
+
+    Vec<3> operator()(const Vec<4>& h) const {
+        if (std::abs(h[3]) > FLT_MIN) return Vec<3>{h[0], h[1], h[2]} * (1 / h[3]);
+        failed = true;
+        return {FLT_MAX, FLT_MAX, FLT_MAX};
+    }
+    Vec<3, Four> operator()(const Vec<4, Four>& h) const {
+        const auto divisible = _mm_andnot_ps(_mm_set1_ps(-0.0f), h[3]) > FLT_MIN;
+        const Vec<3, Four> divided = Vec<3, Four>{h[0], h[1], h[2]} * (1 / h[3]);
+        if (_mm_movemask_ps(reinterpret_cast<Four>(divisible)) == 15) [[likely]]
+            return divided;
+        failed = true;
+        return Vec<3, Four>::each([&](int j) { return divisible ? divided[j] : _mm_set1_ps(FLT_MAX); });
+    }
+};
+
+template <class Sum, bool adjacent>
+[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& m, Strided<const float> src, Strided<float> dst, int32_t count) {
+    bool failed = false;
+    eachVector<3, adjacent>(src, dst, count, m,
+                            [&](const auto& p, const auto& matrix) { return Divide{failed}(product<Sum, 4>(p, matrix)); });
+    return failed ? vmkmErrZeroDivisor : vmkmOk;
+}
+
+vmkmStatusCode transform(Standard::Matrix<const float> src1, Standard::VectorArray<const float> src2, Standard::VectorArray<float> dst,
+                         Count count) {
+    using enum Check;
+    if (const auto failure = Checks<nulls, counts, strides>::failure({true, count.objects}, src1, src2, dst)) return failure;
+
+    Matrix4 columns;
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
+    const bool adjacent = src1.elemStride == sizeof(float) && src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
+    const auto slice = [&](int32_t first, int32_t points, void*) {
+        const auto kernel = adjacent ? &transformSlice<Point, true> : &transformSlice<Homogeneous, false>;
+        return kernel(columns, src2.view({3, 1}).from(first), dst.view({3, 1}).from(first), points);
+    };
+    return count.objects <= mostOnOneThread ? slice(0, count.objects, nullptr) : spread(count.objects, count.objects, {}, slice);
+}
+
+}  // namespace
+
+VMKM_EXPORT(vmkmAffineTransform3DH_mva_32f, transform)
+
+}  // namespace vmkm

@@ -1,0 +1,57 @@
+#include "fixed3d/matrix4.h"
+
+namespace vmkm {
+namespace {
+
+Matrix4 identity() { return identity4; }
+int32_t isIdentity(Matrix4 m) {
+    const auto equal = [&](int i) { return m[i] == identity4[i]; };
+    return _mm_movemask_ps(reinterpret_cast<__m128>(equal(0) & equal(1) & equal(2) & equal(3))) == 15;
+}
+Matrix4 transpose(Matrix4 m) { return transposed(m); }
+Matrix4 multiplyTransposed(Matrix4 a, Matrix4 b) { return transposed(a * b); }
+
+// Expanded by row 0. Lane j belongs to its element j; p < q < r are the other columns.
+float determinant(Matrix4 m) {
+    const auto p = [&](int i) { return pick<1, 0, 0, 0>(m[i]); };
+    const auto q = [&](int i) { return pick<2, 2, 1, 1>(m[i]); };
+    const auto r = [&](int i) { return pick<3, 3, 3, 2>(m[i]); };
+    const Four minors = p(1) * (q(2) * r(3) - r(2) * q(3)) - q(1) * (p(2) * r(3) - r(2) * p(3)) + r(1) * (p(2) * q(3) - q(2) * p(3));
+    const Four terms = m[0] * minors;
+    return (terms[0] - terms[1]) + (terms[2] - terms[3]);
+}
+
+// The adjugate, whose rows are sums of triple products, divided by the determinant.
+vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
+    const Matrix4 m = src, columns = transposed({{m[2], m[3], m[0], m[1]}});
+    const Four x0 = columns[0], x1 = columns[1], x2 = columns[2], x3 = columns[3];
+    const auto pair = [&](int j, int k) { return pick<3, 2, 1, 0>(columns[j]) * pick<1, 0, 3, 2>(columns[k]); };
+    const Four p01 = pair(0, 1), p02 = pair(0, 2), p03 = pair(0, 3), p12 = pair(1, 2), p13 = pair(1, 3), p23 = pair(2, 3);
+    const Four p10 = pair(1, 0), p20 = pair(2, 0), p30 = pair(3, 0), p21 = pair(2, 1), p31 = pair(3, 1), p32 = pair(3, 2);
+    const Matrix4 adjugate{{
+        (x2 * p13 + ((x3 * p21 + (x1 * p32 - x1 * p23)) - x3 * p12)) - x2 * p31,
+        (x3 * p02 + (x2 * p30 + ((x0 * p23 - x0 * p32) - x2 * p03))) - x3 * p20,
+        (x1 * p03 + (x3 * p10 - (x3 * p01 + (x0 * p13 - x0 * p31)))) - x1 * p30,
+        x1 * p20 + (((x2 * p01 - (x0 * p21 - x0 * p12)) - x2 * p10) - x1 * p02),
+    }};
+    const Four terms = pick<2, 3, 0, 1>(x0) * adjugate[0];
+    const float d = (terms[3] + terms[1]) + (terms[2] + terms[0]);
+
+    const bool singular = std::abs(d) < 0x1p-119f;
+    if (det.base) det = singular ? 0 : d;
+    if (singular) return vmkmErrSingularMatrix;
+    const float r = 1 / d;
+    dst = {{adjugate[0] * r, adjugate[1] * r, adjugate[2] * r, adjugate[3] * r}};
+    return vmkmOk;
+}
+
+}  // namespace
+
+VMKM_EXPORT_VALUE(vmkmIdentity_m4_32f, identity)
+VMKM_EXPORT_VALUE(vmkmIsIdentity_m4_32f, isIdentity)
+VMKM_EXPORT_VALUE(vmkmTranspose_m4_32f, transpose)
+VMKM_EXPORT_VALUE(vmkmMulTranspose_m4_32f, multiplyTransposed)
+VMKM_EXPORT_VALUE(vmkmDet_m4_32f, determinant)
+VMKM_EXPORT(vmkmInvert_m4_32f, invert)
+
+}  // namespace vmkm

@@ -1,0 +1,114 @@
+#pragma once
+#include "arithmetic/lanes.h"
+#include "fixed3d/matrix4.h"
+#include "frame/views.h"
+
+// Row vectors times matrices: one vector with whole rows of the matrix, or four vectors side by side with its elements.
+namespace vmkm {
+
+// Each element of a matrix, in all lanes, by columns.
+struct Columns {
+    Four column[4][4];
+
+    explicit Columns(const Matrix4& m) {
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) column[j][i] = _mm_set1_ps(m[i][j]);
+    }
+};
+
+// In which order the products are added up. `p` is a vector, and m has the rows of the matrix; or p has the elements of several vectors,
+// and m has those of a column. A vector of two or three elements has a 1 behind them, a direction has not.
+struct Homogeneous {
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<2, P>& p, const M& m) {
+        return m[3] + p[0] * m[0] + p[1] * m[1];
+    }
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
+        return m[3] + p[0] * m[0] + p[1] * m[1] + p[2] * m[2];
+    }
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<4, P>& p, const M& m) {
+        return (p[0] * m[0] + p[1] * m[1]) + (p[2] * m[2] + p[3] * m[3]);
+    }
+};
+struct Point : Homogeneous {
+    using Homogeneous::sum;
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
+        return (m[3] + p[2] * m[2]) + (p[0] * m[0] + p[1] * m[1]);
+    }
+};
+struct Direction {
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<2, P>& p, const M& m) { return p[0] * m[0] + p[1] * m[1]; }
+    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
+        return p[0] * m[0] + p[1] * m[1] + p[2] * m[2];
+    }
+};
+
+template <int n> Vec<n> firstOf(Four v) {
+    return Vec<n>::each([&](int j) { return v[j]; });
+}
+
+// The first elements of vector * matrix.
+template <class Sum, int results, int n> [[gnu::always_inline]] inline Vec<results> product(const Vec<n>& vector, const Matrix4& m) {
+    return firstOf<results>(Sum::sum(vector, m));
+}
+template <class Sum, int results, int n>
+[[gnu::always_inline]] inline Vec<results, Four> product(const Vec<n, Four>& vectors, const Columns& m) {
+    return Vec<results, Four>::each([&](int j) { return Sum::sum(vectors, m.column[j]); });
+}
+
+// The same, divided by the last element.
+template <int n> [[gnu::always_inline]] inline Vec<n> pointProduct(const Vec<n>& point, const Matrix4& m) {
+    const Four sum = Point::sum(point, m);
+    return firstOf<n>(sum / sum[3]);
+}
+template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const Vec<n, Four>& points, const Columns& m) {
+    return product<Point, n>(points, m) / Point::sum(points, m.column[3]);
+}
+
+// Four vectors without gaps. Of four adjacent elements, the first and the last are the same element of two vectors.
+[[gnu::always_inline]] inline Vec<3, Four> loadPacked(const float* first) {
+    return Vec<3, Four>::each([&](int j) { return _mm_shuffle_ps(_mm_loadu_ps(first + j), _mm_loadu_ps(first + j + 6), 0b11001100); });
+}
+// In the three registers that they fill, each element of a vector has a lane that its other elements have not: so the lanes are put in
+// order first, and then chosen.
+[[gnu::always_inline]] inline void storePacked(const Vec<3, Four>& vectors, float* first) {
+    const Four x = pick<0, 3, 2, 1>(vectors[0]), y = pick<1, 0, 3, 2>(vectors[1]), z = pick<2, 1, 0, 3>(vectors[2]);
+    _mm_storeu_ps(first, __builtin_shufflevector(__builtin_shufflevector(x, y, 0, 5, 2, 3), z, 0, 1, 6, 3));
+    _mm_storeu_ps(first + 4, __builtin_shufflevector(__builtin_shufflevector(x, y, 4, 1, 2, 7), z, 0, 5, 2, 3));
+    _mm_storeu_ps(first + 8, __builtin_shufflevector(__builtin_shufflevector(x, y, 0, 1, 6, 3), z, 4, 1, 2, 7));
+}
+
+// Four vectors that lie apart, and perhaps their elements too.
+template <int n, bool adjacent> [[gnu::always_inline]] inline Vec<n, Four> loadFour(const Strided<const float>& src) {
+    Vec<n, Four> vectors;
+    if constexpr (adjacent) loadAdjacent<n, 4, float>(vectors.at, [&](int l) { return src.member(l).base; });
+    else load<n, 4, float>(vectors.at, [&](int l, int j) { return src.member(l).at(0, j); });
+    return vectors;
+}
+template <int n, bool adjacent> [[gnu::always_inline]] inline void storeFour(const Vec<n, Four>& vectors, const Strided<float>& dst) {
+    if constexpr (adjacent) storeAdjacent<n, 4, float>(vectors.at, [&](int l) { return dst.member(l).base; });
+    else store<n, 4, float>(vectors.at, [&](int l, int j) { return dst.member(l).at(0, j); });
+}
+
+// dst[k] = result(src[k], matrix) for arrays of vectors of n elements. `result` takes one vector with a Matrix4, or four with Columns,
+// and gives the same bits either way.
+template <int n, bool adjacent = true, class Result>
+[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const Matrix4& matrix,
+                                              const Result& result) {
+    constexpr int results = decltype(result(Vec<n>{}, matrix))::size;
+    const auto advance = [&](int vectors) { src = src.from(vectors), dst = dst.from(vectors), count -= vectors; };
+    // A result of four elements fills a register: one vector at a time is faster.
+    if (results != 4 && count >= 4) {
+        const Columns columns(matrix);
+        constexpr std::ptrdiff_t packed = 3 * sizeof(float);
+        if constexpr (adjacent && n == 3 && results == 3)
+            if (src.objStride == packed && dst.objStride == packed)
+                for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base), columns), dst.base);
+        for (; count >= 4; advance(4)) storeFour<results, adjacent>(result(loadFour<n, adjacent>(src), columns), dst);
+    }
+    for (; count > 0; advance(1)) {
+        const auto one = result(Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); }), matrix);
+        for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), one[j]);
+    }
+}
+
+}  // namespace vmkm

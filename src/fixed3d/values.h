@@ -1,0 +1,92 @@
+#pragma once
+#include <array>
+#include <type_traits>
+#include <utility>
+
+#include "arithmetic/row.h"
+#include "frame/elements.h"
+#include "frame/entry.h"
+#include "vmkm.h"
+
+// Short vectors and 4x4 matrices as values, and exported functions made of functions of such values.
+namespace vmkm {
+
+// `Number` is a float, or the same element of several vectors side by side.
+template <int n, class Number = float> struct Vec {
+    static constexpr int size = n;
+    Number at[n];
+
+    Number operator[](int i) const { return at[i]; }
+    template <class Element> [[gnu::always_inline]] static Vec each(const Element& element) {
+        Vec result;
+        for (int i = 0; i < n; ++i) result.at[i] = element(i);
+        return result;
+    }
+    [[gnu::always_inline]] friend Vec operator+(const Vec& a, const Vec& b) {
+        return each([&](int i) { return a[i] + b[i]; });
+    }
+    [[gnu::always_inline]] friend Vec operator-(const Vec& a, const Vec& b) {
+        return each([&](int i) { return a[i] - b[i]; });
+    }
+    [[gnu::always_inline]] friend Vec operator*(const Vec& a, Number b) {
+        return each([&](int i) { return a[i] * b; });
+    }
+    [[gnu::always_inline]] friend Vec operator/(const Vec& a, Number b) {
+        return each([&](int i) { return a[i] / b; });
+    }
+};
+
+using Four = Vector<float, 4>;
+struct Matrix4 {
+    Four row[4];
+
+    Four operator[](int i) const { return row[i]; }
+};
+
+// Pointers of the flat C arguments, as what they point to.
+template <class Value> struct From {
+    const float* base;
+
+    [[gnu::always_inline]] operator Value() const {
+        if constexpr (std::is_same_v<Value, Matrix4>) return {{row(0), row(1), row(2), row(3)}};
+        else return Value::each([this](int i) { return load(base + i); });
+    }
+
+private:
+    Four row(int i) const { return Row<float, 4>::load(base + 4 * i).head; }
+};
+template <class Value> struct To {
+    std::conditional_t<std::is_same_v<Value, int32_t>, int32_t, float>* base;
+
+    [[gnu::always_inline]] void operator=(const Value& value) const {
+        if constexpr (std::is_arithmetic_v<Value>) store(base, value);
+        else if constexpr (std::is_same_v<Value, Matrix4>) std::memcpy(static_cast<void*>(base), &value, sizeof value);
+        else
+            for (int i = 0; i < value.size; ++i) store(base + i, value[i]);
+    }
+};
+
+// The implementation that stores function(sources ...) in `dst`: behind the sources, or before them if they are plain numbers.
+template <auto function> struct Storing;
+template <class Value, class... Sources, Value (*function)(Sources...)> struct Storing<function> {
+    template <class Source> using Argument = std::conditional_t<std::is_same_v<Source, float>, float, From<Source>>;
+
+    [[gnu::flatten]] static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
+        dst = function(sources...);
+        return vmkmOk;
+    }
+    [[gnu::flatten]] static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }
+    static constexpr auto implementation = [] {
+        if constexpr ((std::is_same_v<Sources, float> && ...)) return &before;
+        else return &behind;
+    }();
+};
+
+}  // namespace vmkm
+
+// Exports function(sources ...), a function of values; or function<n> for vectors of 2, 3 and 4 elements.
+#define VMKM_EXPORT_VALUE(name, ...) VMKM_EXPORT(name, vmkm::Storing<&__VA_ARGS__>::implementation)
+#define VMKM_EXPORT_VECTORS(name, function)       \
+    VMKM_EXPORT_VALUE(name##_v2_32f, function<2>) \
+    VMKM_EXPORT_VALUE(name##_v3_32f, function<3>) \
+    VMKM_EXPORT_VALUE(name##_v4_32f, function<4>)

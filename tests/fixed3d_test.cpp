@@ -1,0 +1,418 @@
+// Vectors and 4x4 matrices of three-dimensional graphics.
+#include <array>
+#include <cfloat>
+#include <cmath>
+#include <limits>
+#include <utility>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+template <size_t n> using Vec = std::array<float, n>;
+using Matrix = Vec<16>;
+constexpr float infinity = std::numeric_limits<float>::infinity(), notANumber = std::numeric_limits<float>::quiet_NaN();
+constexpr Matrix identity = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
+
+// The n numbers that a function writes behind its sources, or a matrix made of numbers.
+template <size_t n> const float* flat(const Vec<n>& source) { return source.data(); }
+float flat(float number) { return number; }
+template <size_t n, class Function, class... Sources> Vec<n> result(Function* function, const Sources&... sources) {
+    Vec<n> dst{};
+    EXPECT_EQ(function(flat(sources)..., dst.data()), vmkmOk);
+    return dst;
+}
+template <class Function, class... Numbers> Matrix matrix(Function* function, Numbers... numbers) {
+    Matrix dst;
+    dst.fill(notANumber);
+    EXPECT_EQ(function(dst.data(), static_cast<float>(numbers)...), vmkmOk);
+    return dst;
+}
+
+template <size_t n> void expectNear(const Vec<n>& a, const Vec<n>& b, float tolerance = 2e-6f) {
+    for (size_t i = 0; i < n; ++i) EXPECT_NEAR(a[i], b[i], tolerance) << "element " << i;
+}
+
+// ---- Vectors
+
+constexpr Vec<4> a = {1.1f, -2.3f, 0.7f, 5}, b = {0.3f, 4.1f, -1.9f, -5}, c = {-3.7f, 0.2f, 2.9f, 0.1f}, d = {2.2f, 1.3f, -0.6f, 8};
+
+float element(const Vec<4>& source, int i) { return source[i]; }
+float element(float number, int) { return number; }
+
+// That the functions for 2, 3 and 4 elements give `formula` for each, also if a source is `dst`, and write no more.
+template <class Function, class Formula, class... Sources>
+void expectElements(std::array<Function*, 3> functions, float tolerance, const Formula& formula, const Sources&... sources) {
+    for (int n = 2; n <= 4; ++n) {
+        const auto expect = [&](const Vec<4>& dst, const Vec<4>& before) {
+            for (int i = 0; i < n; ++i) EXPECT_NEAR(dst[i], formula(element(sources, i)...), tolerance) << "element " << i << " of " << n;
+            for (int i = n; i < 4; ++i) EXPECT_EQ(dst[i], before[i]);
+        };
+        Vec<4> apart = {9, 9, 9, 9};
+        EXPECT_EQ(functions[n - 2](flat(sources)..., apart.data()), vmkmOk);
+        expect(apart, {9, 9, 9, 9});
+        const auto inPlace = [&](const auto& source) {
+            if constexpr (std::is_same_v<decltype(source), const Vec<4>&>) {
+                Vec<4> dst = source;
+                const auto replaced = [&](const auto& other) {
+                    if constexpr (std::is_same_v<decltype(other), const Vec<4>&>) return &other == &source ? dst.data() : other.data();
+                    else return other;
+                };
+                functions[n - 2](replaced(sources)..., dst.data());
+                expect(dst, source);
+            }
+        };
+        (inPlace(sources), ...);
+    }
+}
+#define SIZES(name) \
+    std::array { name##_v2_32f, name##_v3_32f, name##_v4_32f }
+
+TEST(FixedVectors, GiveTheFormulaForEachElement) {
+    expectElements(
+        SIZES(vmkmAdd), 0, [](float x, float y) { return x + y; }, a, b);
+    expectElements(
+        SIZES(vmkmSub), 0, [](float x, float y) { return x - y; }, a, b);
+    expectElements(
+        SIZES(vmkmMulC), 0, [](float x, float s) { return x * s; }, a, 0.3f);
+    expectElements(
+        SIZES(vmkmMin), 0, [](float x, float y) { return std::fmin(x, y); }, a, b);
+    expectElements(
+        SIZES(vmkmMax), 0, [](float x, float y) { return std::fmax(x, y); }, a, b);
+    expectElements(
+        SIZES(vmkmInterpolationLinear), 0, [](float x, float y, float s) { return x + (y - x) * s; }, a, b, 0.3f);
+    expectElements(
+        SIZES(vmkmBaryCentric), 0, [](float x, float y, float s, float z, float t) { return ((y - x) * s + x) + (z - x) * t; }, a, b, 0.3f,
+        c, 1.7f);
+
+    const auto cubic = [](double first, double tangent, double last, double lastTangent, double s) {
+        return (2 * s * s * s - 3 * s * s + 1) * first + (s * s * s - 2 * s * s + s) * tangent + (3 * s * s - 2 * s * s * s) * last +
+               (s * s * s - s * s) * lastTangent;
+    };
+    for (float s : {0.f, 0.3f, 1.f, 1.4f}) {
+        expectElements(SIZES(vmkmHermite), 1e-5f, cubic, a, b, c, d, s);
+        const auto through = [&](double w, double x, double y, double z, double t) { return cubic(x, (y - w) / 2, y, (z - x) / 2, t); };
+        expectElements(SIZES(vmkmInterpolationCatmullRom), 1e-5f, through, a, b, c, d, s);
+    }
+}
+
+TEST(FixedVectors, MinAndMaxTakeTheSecondUnlessTheFirstIsBetter) {
+    for (auto* function : {vmkmMin_v3_32f, vmkmMax_v3_32f}) {
+        const Vec<3> better = result<3>(function, Vec<3>{0.f, notANumber, 1}, Vec<3>{-0.f, 2, notANumber});
+        EXPECT_TRUE(std::signbit(better[0]));
+        EXPECT_EQ(better[1], 2);
+        EXPECT_TRUE(std::isnan(better[2]));
+    }
+}
+
+TEST(FixedVectors, ProductsAndLengths) {
+    // The sums lose the 1 if it is added after 1e8, or before.
+    const Vec<4> large = {1e8f, -1e8f, 1, 4}, ones = {1, 1, 1, 1};
+    EXPECT_EQ(result<1>(vmkmDotProduct_v2_32f, a, b)[0], a[0] * b[0] + a[1] * b[1]);
+    EXPECT_EQ(result<1>(vmkmDotProduct_v3_32f, large, ones)[0], 1);
+    EXPECT_EQ(result<1>(vmkmDotProduct_v4_32f, large, ones)[0], 5);
+
+    EXPECT_EQ(result<1>(vmkmLenSqr_v2_32f, Vec<2>{3, 4})[0], 25);
+    EXPECT_EQ(result<1>(vmkmLenSqr_v3_32f, Vec<3>{2, 3, 6})[0], 49);
+    EXPECT_EQ(result<1>(vmkmLenSqr_v4_32f, Vec<4>{1, 1, 3, 5})[0], 36);
+    EXPECT_EQ(result<1>(vmkmLen_v2_32f, Vec<2>{3, 4})[0], 5);
+    EXPECT_EQ(result<1>(vmkmLen_v3_32f, Vec<3>{2, 3, 6})[0], 7);
+    EXPECT_EQ(result<1>(vmkmLen_v4_32f, Vec<4>{1, 1, 3, 5})[0], 6);
+
+    EXPECT_EQ(result<2>(vmkmNormalize_v2_32f, Vec<2>{3, 4}), (Vec<2>{3 / 5.f, 4 / 5.f}));
+    EXPECT_EQ(result<3>(vmkmNormalize_v3_32f, Vec<3>{2, 3, 6}), (Vec<3>{2 / 7.f, 3 / 7.f, 6 / 7.f}));
+    EXPECT_EQ(result<4>(vmkmNormalize_v4_32f, Vec<4>{1, 1, 3, 5}), (Vec<4>{1 / 6.f, 1 / 6.f, 3 / 6.f, 5 / 6.f}));
+    // The first of four squares is added last: 3 times 1 is not lost beside 2^24.
+    EXPECT_EQ(result<4>(vmkmNormalize_v4_32f, Vec<4>{4096, 1, 1, 1})[0], 4096 / std::sqrt(4096 * 4096.f + 3));
+    EXPECT_TRUE(std::isnan(result<3>(vmkmNormalize_v3_32f, Vec<3>{})[1]));
+}
+
+TEST(FixedVectors, CrossProductsStandAtRightAngles) {
+    EXPECT_EQ(result<1>(vmkmCrossProduct_v2_32f, Vec<2>{2, 3}, Vec<2>{5, 7})[0], -1);
+    EXPECT_EQ(result<3>(vmkmCrossProduct_v3_32f, Vec<3>{1, 2, 3}, Vec<3>{5, 7, 11}), (Vec<3>{1, 4, -3}));
+
+    // The product with any fourth vector is the determinant.
+    const Vec<4> cross = result<4>(vmkmCrossProduct_v4_32f, a, b, c);
+    for (const Vec<4>& v : {a, b, c, d}) {
+        Matrix rows;
+        for (int i = 0; i < 4; ++i) rows[i] = v[i], rows[4 + i] = a[i], rows[8 + i] = b[i], rows[12 + i] = c[i];
+        EXPECT_NEAR(result<1>(vmkmDotProduct_v4_32f, v, cross)[0], result<1>(vmkmDet_m4_32f, rows)[0], 1e-4f);
+    }
+}
+
+// ---- Matrices
+
+constexpr Matrix m = {3, 1, -2, 0.5f, 0.25f, 4, 1, -1, 2, -3, 5, 1, -1, 0.5f, 2, 6};
+Matrix multiplied(const Matrix& first, const Matrix& second) { return result<16>(vmkmMul_mm4x4_32f, first, second); }
+
+TEST(FixedMatrices, RecogniseTheIdentity) {
+    const auto isIdentity = [](const Matrix& src) {
+        int32_t answer = -1;
+        EXPECT_EQ(vmkmIsIdentity_m4_32f(src.data(), &answer), vmkmOk);
+        return answer;
+    };
+    EXPECT_EQ(isIdentity(matrix(vmkmIdentity_m4_32f)), 1);
+    for (size_t e = 0; e < 16; ++e) {
+        Matrix other = identity;
+        other[e] = e % 5 ? -0.f : 1;
+        EXPECT_EQ(isIdentity(other), 1);
+        other[e] = e % 5 ? 1e-30f : notANumber;
+        EXPECT_EQ(isIdentity(other), 0) << "element " << e;
+    }
+}
+
+TEST(FixedMatrices, TransposeInPlaceAndAfterAProduct) {
+    const auto flipped = [](const Matrix& src) {
+        Matrix dst;
+        for (int e = 0; e < 16; ++e) dst[e] = src[e % 4 * 4 + e / 4];
+        return dst;
+    };
+    Matrix inPlace = m;
+    vmkmTranspose_m4_32f(inPlace.data(), inPlace.data());
+    EXPECT_EQ(inPlace, flipped(m));
+    const Matrix other = matrix(vmkmRotationYawPitchRoll_m4_32f, 1, 2, 3);
+    expectNear(result<16>(vmkmMulTranspose_m4_32f, m, other), flipped(multiplied(m, other)));
+}
+
+TEST(FixedMatrices, InvertOrSayThatTheyAreSingular) {
+    Matrix inverse = m;
+    float det = 0;
+    EXPECT_EQ(vmkmInvert_m4_32f(inverse.data(), &det, inverse.data()), vmkmOk);
+    expectNear(multiplied(m, inverse), identity);
+    EXPECT_NEAR(det, 561.3125f, 1e-3f);
+    EXPECT_NEAR(result<1>(vmkmDet_m4_32f, m)[0], 561.3125f, 1e-3f);
+
+    const auto diagonal = [](float last) { return Matrix{0x1p-30f, 0, 0, 0, 0, 0x1p-30f, 0, 0, 0, 0, 0x1p-30f, 0, 0, 0, 0, last}; };
+    EXPECT_EQ(vmkmInvert_m4_32f(diagonal(0x1p-29f).data(), nullptr, inverse.data()), vmkmOk);
+    EXPECT_EQ(inverse, (Matrix{0x1p30f, 0, 0, 0, 0, 0x1p30f, 0, 0, 0, 0, 0x1p30f, 0, 0, 0, 0, 0x1p29f}));
+    inverse = m;
+    EXPECT_EQ(vmkmInvert_m4_32f(diagonal(0x1p-30f).data(), nullptr, inverse.data()), vmkmErrSingularMatrix);
+    EXPECT_EQ(vmkmInvert_m4_32f(diagonal(-0x1p-30f).data(), &det, inverse.data()), vmkmErrSingularMatrix);
+    EXPECT_EQ(inverse, m);
+    EXPECT_EQ(det, 0);
+}
+
+// ---- Transforms of single vectors
+
+Vec<3> moved(const Matrix& by, const Vec<3>& point) { return result<3>(vmkmAffineTransformCoord_m4v3_32f, by, point); }
+
+TEST(Transforms, ScaleMoveAndRotate) {
+    EXPECT_EQ(moved(matrix(vmkmScaling_m4_32f, 2, 3, 4), {1, 10, 100}), (Vec<3>{2, 30, 400}));
+    EXPECT_EQ(moved(matrix(vmkmTranslation_m4_32f, 2, 3, 4), {1, 10, 100}), (Vec<3>{3, 13, 104}));
+
+    const float angle = 0.4f, s = std::sin(angle), c = std::cos(angle);
+    const Matrix x = matrix(vmkmRotationX_m4_32f, angle), y = matrix(vmkmRotationY_m4_32f, angle), z = matrix(vmkmRotationZ_m4_32f, angle);
+    expectNear(moved(x, {1, 2, 0}), {1, 2 * c, 2 * s});
+    expectNear(moved(y, {0, 1, 2}), {2 * s, 1, 2 * c});
+    expectNear(moved(z, {2, 0, 1}), {2 * c, 2 * s, 1});
+    expectNear(result<16>(vmkmRotationAxis_v3m4_32f, Vec<3>{5, 0, 0}, angle), x);
+    expectNear(result<16>(vmkmRotationAxis_v3m4_32f, Vec<3>{0, 5, 0}, angle), y);
+    expectNear(result<16>(vmkmRotationAxis_v3m4_32f, Vec<3>{0, 0, 5}, angle), z);
+    // A third of a turn about the diagonal takes x to y, y to z and z to x.
+    expectNear(moved(result<16>(vmkmRotationAxis_v3m4_32f, Vec<3>{1, 1, 1}, 2 * std::acos(0.5f)), {1, 2, 3}), {3, 1, 2});
+
+    const Matrix turns =
+        multiplied(multiplied(matrix(vmkmRotationZ_m4_32f, 0.3f), matrix(vmkmRotationX_m4_32f, 0.2f)), matrix(vmkmRotationY_m4_32f, 0.1f));
+    expectNear(matrix(vmkmRotationYawPitchRoll_m4_32f, 0.1f, 0.2f, 0.3f), turns);
+}
+
+TEST(Transforms, LookAtPutsTheTargetInFront) {
+    const Vec<3> eye = {1, 2, 3}, target = {3, 5, 9}, up = {0, 1, 0}, above = {3, 6, 9};
+    for (const auto& [lookAt, distance] : {std::pair{&vmkmLookAtLH_m4_32f, 7.f}, {&vmkmLookAtRH_m4_32f, -7.f}}) {
+        const Matrix view = result<16>(lookAt, eye, target, up);
+        expectNear(moved(view, eye), {0, 0, 0});
+        expectNear(moved(view, target), {0, 0, distance});
+        const Vec<3> seen = moved(view, above);
+        EXPECT_NEAR(seen[0], 0, 2e-6f);
+        EXPECT_GT(seen[1], 0.5f);
+        EXPECT_NEAR(result<1>(vmkmDet_m4_32f, view)[0], 1, 2e-6f);
+    }
+    const Vec<3> origin{}, ahead = {0, 0, 1};
+    EXPECT_EQ(result<16>(vmkmLookAtLH_m4_32f, origin, ahead, up), identity);
+}
+
+TEST(Transforms, ProjectionsFillTheCube) {
+    constexpr float zNear = 2, zFar = 8, l = -1, r = 3, b = -2, t = 6, w = 4, h = 8;
+    const float fovY = 2 * std::atan(h / 2 / zNear);
+    const struct {
+        Matrix m;
+        bool right, perspective, centred;
+    } cases[] = {
+        {matrix(vmkmOrthoLH_m4_32f, w, h, zNear, zFar), false, false, true},
+        {matrix(vmkmOrthoRH_m4_32f, w, h, zNear, zFar), true, false, true},
+        {matrix(vmkmOrthoOffCenterLH_m4_32f, l, r, b, t, zNear, zFar), false, false, false},
+        {matrix(vmkmOrthoOffCenterRH_m4_32f, l, r, b, t, zNear, zFar), true, false, false},
+        {matrix(vmkmPerspectiveLH_m4_32f, w, h, zNear, zFar), false, true, true},
+        {matrix(vmkmPerspectiveRH_m4_32f, w, h, zNear, zFar), true, true, true},
+        {matrix(vmkmPerspectiveOffCenterLH_m4_32f, l, r, b, t, zNear, zFar), false, true, false},
+        {matrix(vmkmPerspectiveOffCenterRH_m4_32f, l, r, b, t, zNear, zFar), true, true, false},
+        {matrix(vmkmPerspectiveFovLH_m4_32f, fovY, w / h, zNear, zFar), false, true, true},
+        {matrix(vmkmPerspectiveFovRH_m4_32f, fovY, w / h, zNear, zFar), true, true, true},
+    };
+    for (const auto& [projection, right, perspective, centred] : cases) {
+        SCOPED_TRACE(&projection - &cases[0].m);
+        const float forward = right ? -1 : 1, wider = perspective ? zFar / zNear : 1;
+        const Vec<3> lower = {centred ? -w / 2 : l, centred ? -h / 2 : b, forward * zNear};
+        const Vec<3> upper = {wider * (centred ? w / 2 : r), wider * (centred ? h / 2 : t), forward * zFar};
+        expectNear(moved(projection, lower), {-1, -1, 0});
+        expectNear(moved(projection, upper), {1, 1, 1});
+    }
+}
+
+// ---- Arrays of vectors
+
+// A column whose sum shows in which order it is added up: with a row of ones, it is 9, 8, 5 or other numbers.
+constexpr Matrix telling = {1e8f, 0, 0, 0, 5, 0, 0, 0, 4, 0, 0, 0, -1e8f, 0, 0, 1};
+constexpr Vec<4> ones = {1, 1, 1, 1};
+
+TEST(Transforms, AddInTheirOrder) {
+    EXPECT_EQ(result<4>(vmkmAffineTransform_m4v2_32f, telling, ones), (Vec<4>{5, 0, 0, 1}));
+    EXPECT_EQ(result<4>(vmkmAffineTransform_m4v3_32f, telling, ones), (Vec<4>{9, 0, 0, 1}));
+    EXPECT_EQ(result<4>(vmkmAffineTransform_m4v4_32f, telling, ones), (Vec<4>{8, 0, 0, 1}));
+    EXPECT_EQ(result<2>(vmkmAffineTransformCoord_m4v2_32f, telling, ones), (Vec<2>{5, 0}));
+    EXPECT_EQ(result<3>(vmkmAffineTransformCoord_m4v3_32f, telling, ones), (Vec<3>{8, 0, 0}));
+    EXPECT_EQ(result<2>(vmkmAffineTransformNormal_m4v2_32f, telling, ones), (Vec<2>{1e8f + 5, 0}));
+    EXPECT_EQ(result<3>(vmkmAffineTransformNormal_m4v3_32f, telling, ones), (Vec<3>{1e8f + 5 + 4, 0, 0}));
+}
+
+// That an array of vectors of n elements, whose results have `results`, gives the bits of single ones, with any strides.
+template <class Array, class Single> void expectSameAsSingles(int n, int results, const Array& array, const Single& single) {
+    using Vectors = Objects<float, As::standard, Kind::vectors>;
+    for (const auto& [gap, dstGap] : {std::pair{0, 0}, {1, 0}, {0, 1}, {2, 3}})
+        for (int count = 0; count <= 9; ++count) {
+            SCOPED_TRACE(testing::Message() << count << " vectors of " << n << " with gaps " << gap << ", " << dstGap);
+            Vectors src(1, n, count + 1, {.object = gap, .shift = 1}), dst(1, results, count + 1, {.object = dstGap, .shift = 1});
+            const auto expect = [&](const Vectors& original, const Vectors& written) {
+                for (int k = 0; k < count; ++k) {
+                    Vec<4> one, source;
+                    for (int j = 0; j < n; ++j) source[j] = original(k, 0, j);
+                    single(source.data(), one.data());
+                    for (int j = 0; j < results; ++j) EXPECT_EQ(written(k, 0, j), one[j]) << "vector " << k;
+                }
+            };
+            const auto [from, fromStride, fromElem] = src.args();
+            const auto [to, toStride, toElem] = dst.args();
+            const float behind = dst(count, 0, 0);
+            EXPECT_EQ(array(from, fromStride, to, toStride, count), vmkmOk);
+            expect(src, dst);
+            EXPECT_EQ(dst(count, 0, 0), behind);
+            EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
+            if (n != results) continue;
+            array(from, fromStride, from, fromStride, count);
+            expect(Vectors(1, n, count + 1, {.object = gap}), src);
+        }
+}
+
+TEST(Transforms, OfArraysGiveTheBitsOfSingleVectors) {
+    const auto expect = [](int n, int results, auto* array, auto* single) {
+        expectSameAsSingles(
+            n, results, [&](auto... args) { return array(m.data(), args...); }, [&](auto... args) { single(m.data(), args...); });
+    };
+    expect(2, 4, vmkmAffineTransform_m4v2a_32f, vmkmAffineTransform_m4v2_32f);
+    expect(3, 4, vmkmAffineTransform_m4v3a_32f, vmkmAffineTransform_m4v3_32f);
+    expect(4, 4, vmkmAffineTransform_m4v4a_32f, vmkmAffineTransform_m4v4_32f);
+    expect(2, 2, vmkmAffineTransformCoord_m4v2a_32f, vmkmAffineTransformCoord_m4v2_32f);
+    expect(3, 3, vmkmAffineTransformCoord_m4v3a_32f, vmkmAffineTransformCoord_m4v3_32f);
+    expect(2, 2, vmkmAffineTransformNormal_m4v2a_32f, vmkmAffineTransformNormal_m4v2_32f);
+    expect(3, 3, vmkmAffineTransformNormal_m4v3a_32f, vmkmAffineTransformNormal_m4v3_32f);
+}
+
+// ---- The screen
+
+TEST(Screen, ShowsPointsAndFindsThemAgain) {
+    const Matrix world = matrix(vmkmRotationYawPitchRoll_m4_32f, 0.1f, 0.2f, 0.3f);
+    const Matrix view = result<16>(vmkmLookAtLH_m4_32f, Vec<3>{1, 2, -9}, Vec<3>{}, Vec<3>{0, 1, 0});
+    const Matrix projection = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1, 20);
+    Vec<21> points, seen{}, found{};
+    for (size_t e = 0; e < points.size(); ++e) points[e] = std::sin(static_cast<float>(e));
+    const float *p = projection.data(), *v = view.data(), *w = world.data();
+    EXPECT_EQ(vmkmProject_m4v3a_32f(p, v, w, points.data(), 12, 640, 480, 10, 20, seen.data(), 12, 7), vmkmOk);
+    EXPECT_EQ(vmkmUnproject_m4v3a_32f(p, v, w, seen.data(), 12, 640, 480, 10, 20, found.data(), 12, 7), vmkmOk);
+    expectNear(found, points, 1e-3f);
+    for (int k = 0; k < 7; ++k) {
+        const Vec<3> point = {points[3 * k], points[3 * k + 1], points[3 * k + 2]};
+        const Vec<3> cube = moved(projection, moved(view, moved(world, point)));
+        Vec<3> one;
+        EXPECT_EQ(vmkmProject_m4v3_32f(p, v, w, point.data(), 640, 480, 10, 20, one.data()), vmkmOk);
+        expectNear(one, {320 + 320 * cube[0], 240 - 240 * cube[1], 10 + 10 * cube[2]}, 1e-3f);
+        expectNear(one, {seen[3 * k], seen[3 * k + 1], seen[3 * k + 2]}, 1e-3f);
+        EXPECT_EQ(vmkmUnproject_m4v3_32f(p, v, w, &seen[3 * k], 640, 480, 10, 20, one.data()), vmkmOk);
+        EXPECT_EQ(one, (Vec<3>{found[3 * k], found[3 * k + 1], found[3 * k + 2]}));
+    }
+}
+
+TEST(Screen, HasNoWayBackFromASingularProjection) {
+    const Matrix flat{};
+    const Vec<3> center = {320, 240, 0.5f};
+    Vec<3> dst = {7, 8, 9};
+    const float *i = identity.data(), *s = flat.data();
+    EXPECT_EQ(vmkmUnproject_m4v3a_32f(s, i, i, center.data(), 12, 640, 480, 0, 1, dst.data(), 12, 1), vmkmErrSingularMatrix);
+    EXPECT_EQ(dst, (Vec<3>{7, 8, 9}));
+    EXPECT_EQ(vmkmUnproject_m4v3_32f(s, i, i, center.data(), 640, 480, 0, 1, dst.data()), vmkmErrSingularMatrix);
+    EXPECT_EQ(dst, (Vec<3>{0, 0, 0.5f}));
+}
+
+// ---- AffineTransform3DH
+
+using Columns = Objects<float, As::standard, Kind::vectors>;
+using Square = Objects<float, As::standard, Kind::matrix>;
+
+Square square(const Matrix& elements, int gap) {
+    Square result(4, 4, 1, {.elem = gap});
+    for (int e = 0; e < 16; ++e) result.set(0, e % 4, e / 4, elements[e]);  // columns are transformed by the transpose
+    return result;
+}
+
+TEST(AffineTransform3DH, DividesOrMarksEachPoint) {
+    for (int gap : {0, 1})
+        for (int count : {1, 4, 7}) {
+            Matrix byZ = telling;  // divides by z
+            byZ[11] = 1, byZ[15] = 0;
+            Square by = square(byZ, gap);
+            Columns src(1, 3, count, {.elem = gap, .object = 1}), dst(1, 3, count, {.elem = gap});
+            const float depths[] = {1, FLT_MIN, 0x1.000002p-126f, notANumber, -FLT_MIN, 1, 0};
+            for (int k = 0; k < count; ++k) src.set(k, 0, 0, 1), src.set(k, 0, 1, 1), src.set(k, 0, 2, depths[k]);
+            src.remember();
+            EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, dst, count), count == 1 ? vmkmOk : vmkmErrZeroDivisor);
+            for (int k = 0; k < count; ++k) {
+                const bool marked = !(std::abs(depths[k]) > FLT_MIN);
+                EXPECT_EQ(dst(k, 0, 1), marked ? FLT_MAX : 0) << "point " << k;
+                EXPECT_EQ(dst(k, 0, 0), marked ? FLT_MAX : (gap ? 9 : 8) / depths[k]);  // two orders of additions
+            }
+            EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
+        }
+}
+
+TEST(AffineTransform3DH, IsTheSameOnAnyNumberOfThreads) {
+    constexpr int count = 100003;
+    Square by = square(m, 0);
+    Columns src(1, 3, count), alone(1, 3, count), together(1, 3, count);
+    for (int j = 0; j < 3; ++j) src.set(count / 2, 0, j, notANumber);
+    EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, alone, count), vmkmErrZeroDivisor);
+    onSeveralThreads([&] { EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, together, count), vmkmErrZeroDivisor); });
+    together.remember();
+    for (int k = 0; k < count; ++k)
+        for (int j = 0; j < 3; ++j) together.set(k, 0, j, alone(k, 0, j));
+    EXPECT_TRUE(together.untouched());
+
+    for (int points : {130, 131}) {
+        const Core core({.threads = 1});
+        call(vmkmAffineTransform3DH_mva_32f, by, src, together, points);
+        EXPECT_EQ(core.threadsAsked, points > 130);
+    }
+}
+
+TEST(AffineTransform3DH, ReportsTheFirstFault) {
+    float x[16]{};
+    const auto status = [&](const float* src, int32_t stride, int32_t elemStride, int32_t dstStride, int32_t count) {
+        return vmkmAffineTransform3DH_mva_32f(x, 16, 4, src, stride, elemStride, x, dstStride, 4, count);
+    };
+    EXPECT_EQ(status(nullptr, 0, 0, 0, 0), vmkmErrNullPointer);
+    EXPECT_EQ(status(x, 0, 0, 0, 0), vmkmErrCountNotPositive);
+    EXPECT_EQ(status(x, -4, 4, 12, 1), vmkmErrBadStride);
+    EXPECT_EQ(status(x, 12, 2, 12, 1), vmkmErrBadStride);
+    EXPECT_EQ(status(x, 12, 4, 0, 1), vmkmErrBadStride);
+}
+
+}  // namespace
