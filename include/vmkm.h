@@ -2606,7 +2606,8 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  *
  * Nothing is checked: pointers must not be null. Returns vmkmOk, unless the comment of a function says otherwise. Division by zero and
  * overflow give infinities and NaNs.
- * All sources are read before `dst` is written, so that it may be or overlap any of them. An array can be transformed in place.
+ * All sources are read before `dst` is written, so that it may be or overlap any of them. An array can be transformed in place,
+ * with the same stride.
  * A function that computes a matrix from numbers alone takes `dst` first.
  */
 
@@ -2777,8 +2778,8 @@ vmkmStatusCode vmkmProject_m4v3a_32f(const float* src1, const float* src2, const
                                      float viewportWidth, float viewportHeight, float minZ, float maxZ,
                                      float* dst, int32_t dstObjStride, int32_t count);
 /*
- * The way back. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse; then `dst` holds the
- * point as the viewport shows it, in -1..1 and 0..1; an array is left as it is.
+ * The way back. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as it is; a single
+ * `dst` holds the point without the viewport, in -1..1 and 0..1.
  */
 vmkmStatusCode vmkmUnproject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
                                       float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
