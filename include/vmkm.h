@@ -27,9 +27,9 @@
  *
  * Sizes      `width` is the number of columns and comes first, `height` the number of rows.
  *
- * Status     Every function checks its arguments before it reads or writes any object, and returns the status of the first check
- *            that fails. (Those of fixed sizes, at the end, check nothing.) Every stride must be a positive multiple of the element size, an object stride also when `count` is 1;
- *            offsets must be multiples of it and not negative. No pointer has to be aligned.
+ * Status     Every function but those of fixed sizes, at the end, checks its arguments before it reads or writes any object, and returns
+ *            the status of the first check that fails. Every stride must be a positive multiple of the element size, an object stride
+ *            also when `count` is 1; offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
@@ -52,7 +52,6 @@ extern "C" {
 
 typedef int32_t vmkmStatusCode;
 
-/* Zero divisors, singular or indefinite matrices and missing convergence are reported by no function of this version. */
 enum {
     vmkmOk = 0,
     vmkmErrSizeNotPositive = -6,       /* a width, height, length or order below 1 */
