@@ -2596,6 +2596,93 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
                                      int32_t width, int32_t height, double* dst, int32_t count);
 
 /*
+ * EigenValuesSym, EigenValuesVectorsSym: the eigenvalues of symmetric matrices, alone or with their eigenvectors.
+ *
+ * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2,
+ * where the one of larger magnitude comes first. Column j of `vectors` is the eigenvector of length 1 that belongs to value j.
+ * `scratch` is room for order * order elements. What it holds after the call has no meaning.
+ * The sources must be symmetric: this is not checked. No operand may overlap another.
+ *
+ * The tolerances are FLT_EPSILON and DBL_EPSILON, whatever the size of the elements: multiply matrices of small elements by a power of 2
+ * first. An element off the diagonal may count as 0 when its square is within the tolerance, so a result can be off by the root of it.
+ *
+ * Returns the argument statuses and, for orders above 1,
+ *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within the tolerance. For orders above 2, `values` and `vectors` are
+ *                           complete all the same, but may not be in descending order; for order 2, they are left as they were.
+ *   vmkmErrNoConvergence    There are no results for this matrix; what `values` and `vectors` hold for it has no meaning.
+ * The members of an array before the one that fails are done. Those behind it are not, or only some of them when the array is large.
+ */
+
+/* The eigenvalues of src */
+vmkmStatusCode vmkmEigenValuesSym_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                        float* scratch, float* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesSym_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, float* scratch, float* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesSym_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                        double* scratch, double* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesSym_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                          double* scratch, double* values, int32_t order);
+
+/* The eigenvalues of src[k] */
+vmkmStatusCode vmkmEigenValuesSym_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                         float* scratch, float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesSym_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                           float* scratch, float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesSym_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                           float* scratch, float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesSym_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                         double* scratch, double* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesSym_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                           double* scratch, double* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesSym_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                           double* scratch, double* values, int32_t order, int32_t count);
+
+/* The eigenvalues of src, and vectors with src * vectors = vectors * diag(values) */
+vmkmStatusCode vmkmEigenValuesVectorsSym_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                               float* scratch,
+                                               float* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                               float* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesVectorsSym_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                                 float* scratch,
+                                                 float* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                 float* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesVectorsSym_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                               double* scratch,
+                                               double* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                               double* values, int32_t order);
+vmkmStatusCode vmkmEigenValuesVectorsSym_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                                 double* scratch,
+                                                 double* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                 double* values, int32_t order);
+
+/* The eigenvalues of src[k], and vectors[k] with src[k] * vectors[k] = vectors[k] * diag(values[k]) */
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_32f(
+    const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+    float* scratch,
+    float* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride, int32_t vectorsElemStride,
+    float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_32f_L(
+    const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+    float* scratch,
+    float* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride, int32_t vectorsElemStride,
+    float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                  float* scratch,
+                                                  float* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                  float* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f(
+    const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+    double* scratch,
+    double* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride, int32_t vectorsElemStride,
+    double* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_L(
+    const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+    double* scratch,
+    double* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride, int32_t vectorsElemStride,
+    double* values, int32_t order, int32_t count);
+vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                  double* scratch,
+                                                  double* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                  double* values, int32_t order, int32_t count);
  * Fixed sizes: the vectors and 4x4 matrices of three-dimensional graphics, one at a time and in 32f.
  *
  * v2, v3 and v4 are vectors of 2, 3 and 4 adjacent elements, m4 is a 4x4 matrix of 16 adjacent elements, row by row. Only arrays of

@@ -1,0 +1,51 @@
+// Symmetric eigenproblems.
+#include "pair.h"
+
+using namespace bench;
+
+namespace {
+
+template <class T, int N> Array<T, N, N> randomSymmetric(int count) {
+    Array<T, N, N> matrices = random<T, N, N>(count);
+    for (auto& matrix : matrices) matrix = (matrix + matrix.transpose()).eval();
+    return matrices;
+}
+
+template <class T, int N> struct EigenValues {
+    Array<T, N, N> src;
+    Array<T, N> dst;
+    T scratch[N * N];
+    explicit EigenValues(int count) : src(randomSymmetric<T, N>(count)), dst(count) {}
+
+    vmkmStatusCode ours() {
+        return call<T>(vmkmEigenValuesSym_ma_32f, vmkmEigenValuesSym_ma_64f, array(src), scratch, dst.front().data(), N, src.size());
+    }
+    void peer() {
+        Eigen::SelfAdjointEigenSolver<Object<T, N, N>> solver;
+        for (size_t k = 0; k < src.size(); ++k) dst[k] = solver.compute(src[k], Eigen::EigenvaluesOnly).eigenvalues().reverse();
+    }
+};
+
+template <class T, int N> struct EigenValuesVectors {
+    Array<T, N, N> src, vectors;
+    Array<T, N> dst;
+    T scratch[N * N];
+    explicit EigenValuesVectors(int count) : src(randomSymmetric<T, N>(count)), vectors(count), dst(count) {}
+
+    vmkmStatusCode ours() {
+        return call<T>(vmkmEigenValuesVectorsSym_ma_32f, vmkmEigenValuesVectorsSym_ma_64f, array(src), scratch, array(vectors),
+                       dst.front().data(), N, src.size());
+    }
+    void peer() {
+        Eigen::SelfAdjointEigenSolver<Object<T, N, N>> solver;
+        for (size_t k = 0; k < src.size(); ++k) {
+            solver.compute(src[k]);
+            dst[k] = solver.eigenvalues().reverse();
+            vectors[k] = solver.eigenvectors().rowwise().reverse();
+        }
+    }
+};
+
+const bool registered = againstEigen<EigenValues>("EigenValuesSym_ma") && againstEigen<EigenValuesVectors>("EigenValuesVectorsSym_ma");
+
+}  // namespace
