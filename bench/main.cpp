@@ -57,6 +57,7 @@ const struct {
     {std::regex("Mul_m(va|ava)_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
     {std::regex("Mul_mta_L_32f/.*"), "the order of additions: four partial sums for each element"},
+    {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 

@@ -2596,6 +2596,154 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
                                      int32_t width, int32_t height, double* dst, int32_t count);
 
 /*
+ * LUDecomp: the triangular factors of square matrices of `order` rows, by Gaussian elimination with partial pivoting.
+ *
+ * Row i of the factors is row pivotOrder[i] of `dst`: left of column i the lower factor, whose diagonal of ones is not stored, and
+ * from column i on the upper factor. Row i of their product is row pivotOrder[i] of `src`.
+ * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
+ * Works in place.
+ * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
+ * number, for others not above the machine epsilon. The matrices before the singular one are then done. It has itself some rows of
+ * `dst` and `pivotOrder` written; what is behind it is left alone, except where other threads work.
+ */
+
+/* The factors of src */
+vmkmStatusCode vmkmLUDecomp_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                  int32_t* pivotOrder,
+                                  float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t order);
+vmkmStatusCode vmkmLUDecomp_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                    int32_t* pivotOrder,
+                                    float* const* dstElemPtrs, int32_t dstOffset,
+                                    int32_t order);
+vmkmStatusCode vmkmLUDecomp_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                  int32_t* pivotOrder,
+                                  double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t order);
+vmkmStatusCode vmkmLUDecomp_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                    int32_t* pivotOrder,
+                                    double* const* dstElemPtrs, int32_t dstOffset,
+                                    int32_t order);
+
+/* The factors of src[k] */
+vmkmStatusCode vmkmLUDecomp_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   int32_t* pivotOrder,
+                                   float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t order, int32_t count);
+vmkmStatusCode vmkmLUDecomp_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     int32_t* pivotOrder,
+                                     float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                     int32_t order, int32_t count);
+vmkmStatusCode vmkmLUDecomp_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     int32_t* pivotOrder,
+                                     float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                     int32_t order, int32_t count);
+vmkmStatusCode vmkmLUDecomp_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   int32_t* pivotOrder,
+                                   double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t order, int32_t count);
+vmkmStatusCode vmkmLUDecomp_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     int32_t* pivotOrder,
+                                     double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                     int32_t order, int32_t count);
+vmkmStatusCode vmkmLUDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     int32_t* pivotOrder,
+                                     double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                     int32_t order, int32_t count);
+
+/*
+ * LUBackSubst: solves systems of `order` linear equations, whose matrix LUDecomp has factored, for the right-hand side `src2`.
+ *
+ * `src` and `pivotOrder` are what LUDecomp gave, in any description. What is in `pivotOrder` is not checked.
+ * Works in place with `src2` for orders 3 to 6.
+ * Returns the argument statuses. A zero on the diagonal of the upper factor gives infinities and NaNs.
+ */
+
+/* A * dst = src2, where src are the factors of A */
+vmkmStatusCode vmkmLUBackSubst_mv_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                      const int32_t* pivotOrder,
+                                      const float* src2, int32_t src2ElemStride,
+                                      float* dst, int32_t dstElemStride,
+                                      int32_t order);
+vmkmStatusCode vmkmLUBackSubst_mv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                        const int32_t* pivotOrder,
+                                        const float* const* src2ElemPtrs, int32_t src2Offset,
+                                        float* const* dstElemPtrs, int32_t dstOffset,
+                                        int32_t order);
+vmkmStatusCode vmkmLUBackSubst_mv_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                      const int32_t* pivotOrder,
+                                      const double* src2, int32_t src2ElemStride,
+                                      double* dst, int32_t dstElemStride,
+                                      int32_t order);
+vmkmStatusCode vmkmLUBackSubst_mv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                        const int32_t* pivotOrder,
+                                        const double* const* src2ElemPtrs, int32_t src2Offset,
+                                        double* const* dstElemPtrs, int32_t dstOffset,
+                                        int32_t order);
+
+/* A * dst[k] = src2[k] */
+vmkmStatusCode vmkmLUBackSubst_mva_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                       const int32_t* pivotOrder,
+                                       const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                       int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mva_32f_L(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                         const int32_t* pivotOrder,
+                                         const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                         int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                         const int32_t* pivotOrder,
+                                         const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                         int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mva_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                       const int32_t* pivotOrder,
+                                       const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                       int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mva_64f_L(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                         const int32_t* pivotOrder,
+                                         const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                         int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                         const int32_t* pivotOrder,
+                                         const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                         int32_t order, int32_t count);
+
+/* A[k] * dst[k] = src2[k]; pivotOrder has the numbers for each matrix, one after the other */
+vmkmStatusCode vmkmLUBackSubst_mava_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                        const int32_t* pivotOrder,
+                                        const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                          const int32_t* pivotOrder,
+                                          const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                          const int32_t* pivotOrder,
+                                          const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mava_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                        const int32_t* pivotOrder,
+                                        const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                          const int32_t* pivotOrder,
+                                          const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t order, int32_t count);
+vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                          const int32_t* pivotOrder,
+                                          const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t order, int32_t count);
  * EigenValuesSym, EigenValuesVectorsSym: the eigenvalues of symmetric matrices, alone or with their eigenvectors.
  *
  * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2,

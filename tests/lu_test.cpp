@@ -1,0 +1,419 @@
+// LU decomposition and solution. The last bits depend on the order of the operations, which is fixed for each way of calling: the tests
+// compute in these orders too, one matrix at a time.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numeric>
+#include <utility>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+constexpr auto decompM = VMKM_SINGLES(vmkmLUDecomp_m);
+constexpr auto decompMa = VMKM_ARRAYS(vmkmLUDecomp_ma);
+constexpr auto solveMv = VMKM_SINGLES(vmkmLUBackSubst_mv);
+constexpr auto solveMva = VMKM_ARRAYS(vmkmLUBackSubst_mva);
+constexpr auto solveMava = VMKM_ARRAYS(vmkmLUBackSubst_mava);
+
+template <class T> constexpr bool single = sizeof(T) == 4;
+template <class T> using Rows = std::vector<std::vector<T>>;
+using Order = std::vector<int32_t>;
+
+constexpr int sizes[] = {1, 2, 3, 4, 5, 6, 7, 12};
+const Gaps gaps[] = {{}, {.row = 1, .object = 2, .shift = 1}, {.elem = 1}};
+constexpr int count = 11;  // members: some behind the last group of four or two
+
+// The rows of member k, and the other way round.
+template <class Objects> auto rowsOf(const Objects& objects, int k) {
+    Rows<decltype(objects(0, 0, 0))> rows(objects.rows);
+    for (int i = 0; i < objects.rows; ++i)
+        for (int j = 0; j < objects.columns; ++j) rows[i].push_back(objects(k, i, j));
+    return rows;
+}
+template <class Objects, class T> void setRows(Objects& objects, int k, const Rows<T>& rows) {
+    for (size_t i = 0; i < rows.size(); ++i)
+        for (size_t j = 0; j < rows[i].size(); ++j) objects.set(k, i, j, rows[i][j]);
+}
+
+// ---- Decomposition
+
+// The factors of a regular matrix, in its own memory.
+template <class T> Order factor(Rows<T>& a) {
+    const int n = a.size();
+    Order p(n);
+    std::iota(p.begin(), p.end(), 0);
+    for (int k = 0; k + 1 < n; ++k) {
+        const auto smaller = [&](int r, int s) { return std::abs(a[r][k]) < std::abs(a[s][k]); };
+        std::iter_swap(p.begin() + k, std::max_element(p.begin() + k, p.end(), smaller));
+        const T reciprocal = 1 / a[p[k]][k];
+        const bool divides = k == n - 2 && n >= 3 && n <= 6;
+        for (int i = k + 1; i < n; ++i) {
+            T& multiplier = a[p[i]][k];
+            multiplier = divides ? multiplier / a[p[k]][k] : multiplier * reciprocal;
+            for (int j = k + 1; j < n; ++j) a[p[i]][j] -= a[p[k]][j] * multiplier;
+        }
+    }
+    return p;
+}
+
+template <class T> void expectProduct(const Rows<T>& factors, const Order& p, const Rows<T>& matrix) {
+    const int n = p.size();
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) {
+            T product = i <= j ? factors[p[i]][j] : 0;
+            for (int k = 0; k < std::min(i, j + 1); ++k) product += factors[p[i]][k] * factors[p[k]][j];
+            EXPECT_NEAR(product, matrix[p[i]][j], 30 * std::numeric_limits<T>::epsilon());
+        }
+}
+
+TEST(LUDecomp, FactorsMatrices) {
+    everywhere([]<class T, As as>() {
+        for (int n : sizes)
+            for (const Gaps& gap : gaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gap.elem << gap.row);
+                Objects<T, as, Kind::matrices> src(n, n, count, gap), dst(n, n, count, gap), inPlace(n, n, count, gap);
+                Order order(n * count + 1, 99), orderInPlace(n * count);
+                ASSERT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, count), vmkmOk);
+                ASSERT_EQ(call(decompMa.get<T, as>(), inPlace, orderInPlace.data(), inPlace, n, count), vmkmOk);
+                EXPECT_EQ(order[n * count], 99);
+                for (int k = 0; k < count; ++k) {
+                    Rows<T> factors = rowsOf(src, k);
+                    const Order p = factor(factors), own(&order[k * n], &order[k * n] + n);
+                    expectProduct(factors, p, rowsOf(src, k));
+                    EXPECT_EQ(own, p) << k;
+                    EXPECT_EQ(rowsOf(dst, k), factors) << k;
+                    EXPECT_EQ(rowsOf(inPlace, k), factors) << k;
+
+                    Objects<T, as, Kind::matrix> one(n, n, 1, gap), result(n, n, 1, gap);
+                    setRows(one, 0, rowsOf(src, k));
+                    Order ownOrder(n);
+                    ASSERT_EQ(call(decompM.get<T, as>(), one, ownOrder.data(), result, n), vmkmOk);
+                    EXPECT_EQ(ownOrder, p) << k;
+                    EXPECT_EQ(rowsOf(result, 0), factors) << k;
+                    EXPECT_TRUE(result.gapsUntouched());
+                }
+                EXPECT_EQ(orderInPlace, Order(order.begin(), order.end() - 1));
+                EXPECT_TRUE(src.untouched() && dst.gapsUntouched() && inPlace.gapsUntouched());
+            }
+    });
+}
+
+// What a singular matrix leaves, between regular ones: in one by one as in groups, rows that are done are written, except through pointers
+// to elements; for other orders the elimination takes place in the destination.
+TEST(LUDecomp, StopsAtASingularMatrix) {
+    constexpr float x = 99;  // not written
+    const struct {
+        const char* what;
+        Rows<float> matrix, left;
+        Order order;
+    } cases[] = {
+        {"no first pivot", {{0, 1, 2}, {0, 3, 4}, {0, 5, 6}}, {{x, x, x}, {x, x, x}, {x, x, x}}, {0, 1, 2}},
+        {"a tiny first pivot", {{0, 1, 2}, {0, 3, 4}, {1e-38f, 5, 6}}, {{x, x, x}, {x, x, x}, {x, x, x}}, {2, 1, 0}},
+        {"no second pivot", {{1, 2, 3}, {2, 4, 5}, {4, 8, 1}}, {{x, x, x}, {x, x, x}, {4, 8, 1}}, {2, 1, 0}},
+        {"no last pivot", {{1, 1, 2}, {2, 4, 4}, {4, 4, 8}}, {{x, x, x}, {0.5, 2, 0}, {4, 4, 8}}, {2, 1, 0}},
+        {"order 2", {{1, 2}, {2, 4}}, {{0.5, 0}, {2, 4}}, {1, 0}},
+        {"a small pivot in order 2", {{1e-8f, 1}, {0, 1}}, {{1e-8f, 1}, {0, 1}}, {0, 1}},
+    };
+    everywhere([&]<class T, As as>() {
+        for (const auto& [what, matrix, left, order] : cases)
+            for (int singular : {1, count - 2}) {
+                SCOPED_TRACE(testing::Message() << what << ", member " << singular);
+                const int n = matrix.size();
+                Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
+                const auto typed = [&](const Rows<float>& rows) {
+                    Rows<T> result;
+                    for (const auto& row : rows) result.emplace_back(row.begin(), row.end());
+                    return result;
+                };
+                setRows(src, singular, typed(matrix));
+                if (!single<T> && matrix[2 % n][0] == 1e-38f) src.set(singular, 2, 0, T(1e-308));
+                if (!single<T> && matrix[0][0] == 1e-8f) src.set(singular, 0, 0, T(1e-16));
+                for (int k = 0; k < count; ++k) setRows(dst, k, Rows<T>(n, std::vector<T>(n, x)));
+                Order orders(n * count, 99);
+                EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), dst, n, count), vmkmErrSingularMatrix);
+                for (int k = 0; k < count; ++k) {
+                    Rows<T> expected(n, std::vector<T>(n, x));
+                    Order expectedOrder(n, 99);
+                    if (k < singular) expected = rowsOf(src, k), expectedOrder = factor(expected);
+                    if (k == singular) expectedOrder = order;
+                    if (k == singular && (n == 2 || as != As::perElement)) expected = typed(left);
+                    if (k == singular && n == 2 && matrix[0][0] == 1e-8f) expected = rowsOf(src, k);
+                    EXPECT_EQ(rowsOf(dst, k), expected) << k;
+                    EXPECT_EQ(Order(&orders[k * n], &orders[k * n] + n), expectedOrder) << k;
+                }
+            }
+    });
+}
+
+TEST(LUDecomp, AcceptsPivotsDownToItsLimit) {
+    everywhere([]<class T, As as>() {
+        for (int n : sizes) {
+            const bool small = n >= 3 && n <= 6;
+            const T limit = small ? 2 * std::numeric_limits<T>::min() : std::nextafter(std::numeric_limits<T>::epsilon(), T(1));
+            for (int last : {0, n - 1}) {
+                Objects<T, as, Kind::matrices> src(n, n, 4), dst(n, n, 4);
+                Order order(4 * n);
+                for (int k = 0; k < 4; ++k)
+                    for (int i = 0; i < n; ++i)
+                        for (int j = 0; j < n; ++j) src.set(k, i, j, i == j ? (i == last ? -limit : 1) : 0);
+                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, 4), vmkmOk) << n;
+                src.set(1, last, last, std::nextafter(limit, T(0)));
+                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, 4), vmkmErrSingularMatrix) << n;
+            }
+        }
+    });
+}
+
+// A NaN is a pivot where it stands first, and is not looked for elsewhere. Of equal elements the first is the pivot.
+TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
+    everywhere([]<class T, As as>() {
+        const T nan = std::numeric_limits<T>::quiet_NaN();
+        const std::pair<std::vector<T>, int32_t> cases[] = {
+            {{2, -2, 1}, 0}, {{1, -2, 2}, 1}, {{nan, 1, 2}, 0}, {{1, nan, 2}, 2}, {{-1, 1, nan}, 0}};
+        for (const auto& [column, pivot] : cases)
+            for (int n : {3, 7}) {
+                Objects<T, as, Kind::matrices> src(n, n, 5), dst(n, n, 5);
+                for (int k = 0; k < 5; ++k)
+                    for (int i = 0; i < n; ++i) src.set(k, i, 0, i < 3 ? column[i] : 0);
+                Order order(5 * n);
+                call(decompMa.get<T, as>(), src, order.data(), dst, n, 5);
+                for (int k = 0; k < 5; ++k) EXPECT_EQ(order[k * n], pivot) << k << " of order " << n;
+            }
+    });
+}
+
+// Member by member also where one is stored on the source of the next.
+TEST(LUDecomp, FactorsFactorsOfEarlierMembers) {
+    const int n = 3;
+    Objects<double, As::standard, Kind::matrices> a(n, n, count);
+    Rows<double> expected = rowsOf(a, 0);
+    double* const first = std::get<0>(a.args());
+    Order order(n * (count - 1));
+    ASSERT_EQ(vmkmLUDecomp_ma_64f(first, 72, 24, 8, order.data(), first + 9, 72, 24, 8, n, count - 1), vmkmOk);
+    for (int k = 1; k < count; ++k) {
+        factor(expected);
+        EXPECT_EQ(rowsOf(a, k), expected) << k;
+    }
+}
+
+// ---- Solution
+
+struct Sums {  // in steps of so many products to so many partial sums, from a column on that is a multiple of `boundary`
+    size_t step, partials, boundary = 1;
+
+    template <class T> T operator()(int first, const std::vector<T>& terms) const {
+        size_t next = 0;
+        T sum = 0;
+        const size_t head = (boundary - first % boundary) % boundary;
+        if (terms.size() >= head + step) {
+            for (; next < head; ++next) sum += terms[next];
+            std::vector<T> p(partials);
+            p[0] = sum;
+            for (size_t t = 0; next + step <= terms.size() || t % step; ++t) p[t % partials] += terms[next++];
+            if (partials == 2) sum = p[0] + p[1];
+            if (partials == 4) sum = (p[0] + p[2]) + (p[1] + p[3]);
+            if (partials == 8 && single<T>) sum = ((p[0] + p[4]) + (p[2] + p[6])) + ((p[1] + p[5]) + (p[3] + p[7]));
+            if (partials == 8 && !single<T>) sum = ((p[0] + p[2]) + (p[4] + p[6])) + ((p[1] + p[3]) + (p[5] + p[7]));
+        }
+        for (; next < terms.size(); ++next) sum += terms[next];
+        return sum;
+    }
+};
+template <class T, As as> Sums sumsOf(bool array, bool adjacent) {
+    if (as == As::perElement) return {single<T> ? 4u : 8u, 4, 2};
+    if (array) return adjacent ? Sums{8, 8} : Sums{2, 2};
+    if (adjacent) return {8, 8, 16 / sizeof(T)};
+    return {8, single<T> ? 8u : 4u};
+}
+
+template <class T> std::vector<T> solve(const Rows<T>& a, const Order& p, const std::vector<T>& b, bool byReciprocals, Sums sums) {
+    const int n = p.size();
+    std::vector<T> x(n);
+    const auto subtract = [&](T from, int i, int first, int end, int startWith) {
+        std::vector<T> terms;
+        for (int j = first; j < end; ++j) terms.push_back(a[p[i]][j] * x[j]);
+        if (n < 3 || n > 6) return end > first ? from - sums(first, terms) : from;
+        std::rotate(terms.begin(), terms.begin() + (terms.empty() ? 0 : startWith), terms.end());
+        for (T term : terms) from -= term;
+        return from;
+    };
+    for (int i = 0; i < n; ++i) x[i] = subtract(b[p[i]], i, 0, i, i > 0);
+    for (int i = n - 1; i >= 0; --i) {
+        const T y = subtract(x[i], i, i + 1, n, n == 3 ? 0 : n - i - 2);
+        x[i] = byReciprocals && n >= 3 && n <= 6 ? y * (1 / a[p[i]][i]) : y / a[p[i]][i];
+    }
+    return x;
+}
+
+TEST(LUBackSubst, SolvesSystems) {
+    everywhere([]<class T, As as>() {
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 29})
+            for (const Gaps& gap : gaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gap.elem << gap.row);
+                Objects<T, as, Kind::matrices> factors(n, n, count, gap);
+                Objects<T, as, Kind::vectors> b(1, n, count, gap), x(1, n, count, gap);
+                Objects<T, as, Kind::matrix> factorsOfOne(n, n, 1, gap);
+                Objects<T, as, Kind::vector> oneB(1, n, 1, gap), oneX(1, n, 1, gap);
+                Order orders;
+                for (int k = 0; k < count; ++k) {
+                    Rows<T> rows = rowsOf(factors, k);
+                    for (int i = 0; i < n; ++i) rows[i][(i + 1) % n] += 2 * n;  // well-conditioned, and rows change places
+                    const Rows<T> matrix = rows;
+                    const Order p = factor(rows);
+                    orders.insert(orders.end(), p.begin(), p.end());
+                    setRows(factors, k, rows);
+
+                    setRows(factorsOfOne, 0, rows), setRows(oneB, 0, rowsOf(b, k));
+                    ASSERT_EQ(call(solveMv.get<T, as>(), factorsOfOne, p.data(), oneB, oneX, n), vmkmOk);
+                    const std::vector<T> solution = rowsOf(oneX, 0)[0];
+                    EXPECT_EQ(solution, solve(rows, p, rowsOf(b, k)[0], false, sumsOf<T, as>(false, !gap.elem))) << k;
+                    for (int i = 0; i < n; ++i) {
+                        const T product = std::inner_product(matrix[i].begin(), matrix[i].end(), solution.begin(), T(0));
+                        EXPECT_NEAR(product, b(k, 0, i), 50 * std::numeric_limits<T>::epsilon());
+                    }
+                }
+                const Sums sums = sumsOf<T, as>(true, !gap.elem);
+                const auto expectSolutions = [&](bool shared, const auto& solutions) {
+                    for (int k = 0; k < count; ++k) {
+                        const int f = shared ? 0 : k;
+                        const Order p(&orders[f * n], &orders[f * n] + n);
+                        EXPECT_EQ(rowsOf(solutions, k)[0], solve(rowsOf(factors, f), p, rowsOf(b, k)[0], shared, sums)) << k;
+                    }
+                };
+                ASSERT_EQ(call(solveMava.get<T, as>(), factors, orders.data(), b, x, n, count), vmkmOk);
+                expectSolutions(false, x);
+                setRows(factorsOfOne, 0, rowsOf(factors, 0));
+                ASSERT_EQ(call(solveMva.get<T, as>(), factorsOfOne, orders.data(), b, x, n, count), vmkmOk);
+                expectSolutions(true, x);
+                EXPECT_TRUE(x.gapsUntouched() && b.untouched() && oneX.gapsUntouched());
+
+                if (n < 3 || n > 6) continue;
+                Objects<T, as, Kind::vectors> shared(1, n, count, gap), each(1, n, count, gap);
+                call(solveMva.get<T, as>(), factorsOfOne, orders.data(), shared, shared, n, count);
+                call(solveMava.get<T, as>(), factors, orders.data(), each, each, n, count);
+                expectSolutions(true, shared);
+                expectSolutions(false, each);
+            }
+    });
+}
+
+TEST(LUBackSubst, DividesByZeroWithoutAWord) {
+    everywhere([]<class T, As as>() {
+        for (int n : {3, 7}) {
+            Objects<T, as, Kind::matrix> factors(n, n, 1);
+            Objects<T, as, Kind::vectors> b(1, n, 5), x(1, n, 5);
+            for (int i = 0; i < n; ++i) factors.set(0, i, i, i < n - 1);
+            for (int k = 0; k < 5; ++k) b.set(k, 0, n - 1, 50);
+            Order order(n);
+            std::iota(order.begin(), order.end(), 0);
+            EXPECT_EQ(call(solveMva.get<T, as>(), factors, order.data(), b, x, n, 5), vmkmOk);
+            for (int k = 0; k < 5; ++k) EXPECT_TRUE(std::isinf(x(k, 0, n - 1))) << k;
+        }
+    });
+}
+
+// ---- Threads and arguments
+
+TEST(LU, GivesTheSameBitsOnAnyNumberOfThreads) {
+    everywhere([]<class T, As as>() {
+        const int n = 4, count = 50003;
+        Objects<T, as, Kind::matrices> src(n, n, count), factors(n, n, count);
+        Objects<T, as, Kind::matrix> one(n, n, 1);
+        Objects<T, as, Kind::vectors> b(1, n, count), each(1, n, count), shared(1, n, count);
+        Order orders(n * count);
+        const auto run = [&] {
+            EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), factors, n, count), vmkmOk);
+            setRows(one, 0, rowsOf(factors, 0));
+            call(solveMava.get<T, as>(), factors, orders.data(), b, each, n, count);
+            call(solveMva.get<T, as>(), one, orders.data(), b, shared, n, count);
+        };
+        run();
+        factors.remember(), each.remember(), shared.remember();
+        const Order alone = std::exchange(orders, Order(n * count));
+        onSeveralThreads(run);
+        EXPECT_TRUE(factors.untouched() && each.untouched() && shared.untouched());
+        EXPECT_EQ(orders, alone);
+
+        for (int i = 0; i < n; ++i) src.set(count - 1, i, 0, 0);
+        onSeveralThreads([&] { ASSERT_EQ(call(decompMa.get<T, as>(), src, orders.data(), factors, n, count), vmkmErrSingularMatrix); });
+    });
+}
+
+TEST(LU, StaysOnItsThreadUpToItsLimit) {
+    everywhere([]<class T, As as>() {
+        const auto threadsAsked = [](int n, int count, const auto& run) {
+            Objects<T, as, Kind::matrices> matrices(n, n, count);
+            Objects<T, as, Kind::vectors> vectors(1, n, count);
+            Order order(n * count);
+            Core core({});
+            run(matrices, vectors, order.data(), n, count);
+            return core.threadsAsked;
+        };
+        const auto decomp = [](auto& matrices, auto&, int32_t* order, int n, int count) {
+            call(decompMa.get<T, as>(), matrices, order, matrices, n, count);
+        };
+        const auto solveEach = [](auto& matrices, auto& vectors, int32_t* order, int n, int count) {
+            call(solveMava.get<T, as>(), matrices, order, vectors, vectors, n, count);
+        };
+        const auto solveShared = [](auto&, auto& vectors, int32_t* order, int n, int count) {
+            call(solveMva.get<T, as>(), Objects<T, as, Kind::matrix>(n, n, 1), order, vectors, vectors, n, count);
+        };
+        EXPECT_EQ(threadsAsked(10, 10, decomp), 0);
+        EXPECT_EQ(threadsAsked(10, 11, decomp), 1);
+        EXPECT_EQ(threadsAsked(6, 25, solveEach), 0);
+        EXPECT_EQ(threadsAsked(6, 26, solveEach), 1);
+        EXPECT_EQ(threadsAsked(2, 174, solveShared), 0);
+        EXPECT_EQ(threadsAsked(2, 175, solveShared), 1);
+    });
+}
+
+// With everything wrong at first, then one fault after the other mended.
+template <class Call, class... Operands>
+void expectFaultsInOrder(bool array, bool strides, bool offsets, const Call& callWith, Operands&... operands) {
+    int32_t order[1] = {};
+    ((operands.objStride = operands.rowStride = operands.elemStride = 2, operands.offset = -8), ...);
+    EXPECT_EQ(callWith(nullptr, 0, 0), vmkmErrNullPointer);
+    if (array) {
+        EXPECT_EQ(callWith(order, 0, 0), vmkmErrCountNotPositive);
+    }
+    EXPECT_EQ(callWith(order, 0, 1), vmkmErrSizeNotPositive);
+    // Each operand alone, the others being right.
+    const auto badAlone = [&](auto& operand, vmkmStatusCode status, int32_t stride, int32_t offset) {
+        ((operands.objStride = operands.rowStride = operands.elemStride = 8, operands.offset = 0), ...);
+        operand.objStride = operand.rowStride = operand.elemStride = stride, operand.offset = offset;
+        EXPECT_EQ(callWith(order, 1, 1), status);
+    };
+    if (strides) (badAlone(operands, vmkmErrBadStride, 2, -8), ...);
+    if (offsets) (badAlone(operands, vmkmErrBadOffset, 8, -8), ...);
+}
+
+TEST(LU, ReportsTheFirstFault) {
+    everywhere([]<class T, As as>() {
+        Objects<T, as, Kind::matrices> matrices(1, 1, 1), factors(1, 1, 1);
+        Objects<T, as, Kind::vectors> vectors(1, 1, 1), solutions(1, 1, 1);
+        Objects<T, as, Kind::matrix> matrix(1, 1, 1), factorsOfOne(1, 1, 1);
+        Objects<T, as, Kind::vector> vector(1, 1, 1), solution(1, 1, 1);
+        constexpr bool offsets = as != As::standard, offset = as == As::perElement;
+        expectFaultsInOrder(
+            true, true, offsets, [&](int32_t* p, int n, int count) { return call(decompMa.get<T, as>(), matrices, p, factors, n, count); },
+            matrices, factors);
+        expectFaultsInOrder(
+            true, true, offsets,
+            [&](int32_t* p, int n, int count) { return call(solveMava.get<T, as>(), matrices, p, vectors, solutions, n, count); }, matrices,
+            vectors, solutions);
+        expectFaultsInOrder(
+            true, true, offsets,
+            [&](int32_t* p, int n, int count) { return call(solveMva.get<T, as>(), matrix, p, vectors, solutions, n, count); }, vectors,
+            solutions);
+        expectFaultsInOrder(
+            false, !offset, offset, [&](int32_t* p, int n, int) { return call(decompM.get<T, as>(), matrix, p, factorsOfOne, n); }, matrix,
+            factorsOfOne);
+        expectFaultsInOrder(
+            false, !offset, offset, [&](int32_t* p, int n, int) { return call(solveMv.get<T, as>(), matrix, p, vector, solution, n); },
+            matrix, vector, solution);
+    });
+}
+
+}  // namespace
