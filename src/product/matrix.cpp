@@ -57,12 +57,13 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                 nanoseconds = 1 + count * results * shape.inner / (adjacent ? 12 : 4);
         }
         const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;
-        const auto kernel = kernels<T, Description>[adjacent][square ? shape.rows : 1];
+        const int order = square ? shape.rows : 1;
+        const auto kernel = kernels<T, Description>[adjacent][order];
         if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
             kernel({first(a), first(b), first(d)}, 1, shape);
             return vmkmOk;
         }
-        runOnMany(kernel, shape, many.objects, nanoseconds, false, a, b, d);
+        runOnMany(kernel, shape, many.objects, nanoseconds, order > 2, a, b, d);
         return vmkmOk;
     }
 
@@ -76,6 +77,11 @@ private:
     template <class T, class Description>
     using Operands = std::conditional_t<perElement<Description>, ProductOperands<T, Scattered>, ProductOperands<T, Listed>>;
 
+    template <class T, int n, bool adjacent, const ProductOrders& orders, template <class> class Array>
+    static constexpr ProductKernel<ProductOperands<T, Array>>* squares = [] {
+        if constexpr (adjacent) return adjacentSquares<T, n, Code1::transposed, Code2::transposed, orders, Array>;
+        else return squaresApart<T, n, orders, Array>;
+    }();
     // The kernel for squares of order n, or for any shape if that is less than 3.
     template <class T, class Description, bool adjacent, int n>
     static constexpr auto kernelFor() -> ProductKernel<Operands<T, Description>>* {
@@ -87,8 +93,8 @@ private:
             if constexpr (n < 3) return scatteredShapes<T>;
             else return scatteredSquares<T, n, orders>;
         } else if constexpr (n < 3) return stridedShapes<T>;
-        else if constexpr (adjacent) return adjacentSquares<T, n, Code1::transposed, Code2::transposed, orders>;
-        else return stridedSquares<T, n, orders>;
+        else if constexpr (std::is_same_v<Description, PerObject>) return squares<T, n, adjacent, orders, Listed>;
+        else return withStrides<T, squares<T, n, adjacent, orders, Strided>>;
     }
     template <class Description> static constexpr int layouts = perElement<Description> ? 1 : 2;
     template <class T, class Description>

@@ -13,8 +13,8 @@ template <class T, template <class> class Array> struct ProductOperands {
 template <class Operands> using ProductKernel = Kernel<Operands, ProductShape>;
 
 // Rows of adjacent elements.
-template <class T, int n, bool transposed1, bool transposed2, ProductOrders orders>
-void adjacentSquares(const ProductOperands<T, Listed>& operands, int count, const ProductShape&) {
+template <class T, int n, bool transposed1, bool transposed2, ProductOrders orders, template <class> class Array>
+[[gnu::flatten]] void adjacentSquares(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
     const auto [a, b, d] = operands;  // copies stay in registers
     for (int k = 0; k < count; ++k) {
         const AdjacentMatrix<const T, transposed1> ak(a.member(k));
@@ -25,10 +25,14 @@ void adjacentSquares(const ProductOperands<T, Listed>& operands, int count, cons
     }
 }
 
-template <class T, int n, ProductOrders orders>
-void stridedSquares(const ProductOperands<T, Listed>& operands, int count, const ProductShape&) {
+template <class T, int n, ProductOrders orders, template <class> class Array>
+[[gnu::flatten]] void squaresApart(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
     const auto [a, b, d] = operands;
     for (int k = 0; k < count; ++k) multiplySquares<T, n, orders>(a.member(k), b.member(k), d.member(k));
+}
+// The same for object strides, with a kernel of its own that needs no list.
+template <class T, auto* kernel> void withStrides(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
+    kernel({o.a.strided(), o.b.strided(), o.d.strided()}, count, shape);
 }
 template <class T> void stridedShapes(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
     for (int k = 0; k < count; ++k) multiplyShapes(shape, o.a.member(k), o.b.member(k), o.d.member(k));
@@ -37,14 +41,12 @@ template <class T> void stridedShapes(const ProductOperands<T, Listed>& o, int c
 // Reads all of a[k] and b[k] before it writes d[k], and a single a before anything else: d may lie on either.
 template <class T, int n, ProductOrders orders>
 void scatteredSquares(const ProductOperands<T, Scattered>& o, int count, const ProductShape&) {
-    struct Copy {
-        T elements[n][n];
-        const T* at(int i, int j) const { return &elements[i][j]; }
-    } a;
+    T elements[n][n];
+    const AdjacentMatrix<const T, false> a({elements[0], sizeof elements[0], sizeof(T)});
     for (int k = 0; k < count; ++k) {
         if (k == 0 || o.a.objStride)
             for (int i = 0; i < n; ++i)
-                for (int j = 0; j < n; ++j) a.elements[i][j] = load(o.a.member(k).at(i, j));
+                for (int j = 0; j < n; ++j) elements[i][j] = load(o.a.member(k).at(i, j));
         multiplySquares<T, n, orders>(a, o.b.member(k), o.d.member(k));
     }
 }

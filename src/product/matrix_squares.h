@@ -3,6 +3,7 @@
 #include "arithmetic/row.h"
 #include "frame/views.h"
 #include "product/matrix_orders.h"
+#include "product/row_cursor.h"
 
 // Products of square matrices of order 3 to 6, which fit the registers: d = a b.
 //
@@ -19,7 +20,8 @@ template <class T, bool transposed> struct AdjacentMatrix {
 };
 
 template <int n, class M, class T> [[gnu::always_inline]] inline void loadRows(Row<T, n> (&rows)[n], const M& m) {
-    for (int i = 0; i < n; ++i) rows[i] = Row<T, n>::gather([&](int j) { return load(m.at(i, j)); });
+    RowCursor from(m);
+    for (int i = 0; i < n; ++i, from.next()) rows[i] = Row<T, n>::gather([&](int j) { return load(from.at(j)); });
 }
 template <int n, class T> [[gnu::always_inline]] inline void loadRows(Row<T, n> (&rows)[n], const AdjacentMatrix<const T, false>& m) {
     for (int i = 0; i < n; ++i) rows[i] = Row<T, n>::load(m.at(i, 0));
@@ -33,29 +35,32 @@ template <int n, class T>
     for (int i = 0; i < n; ++i) rows[i] = {heads[i], Row<T, n - lanes>::gather([&](int j) { return load(m.at(i, j)); }, lanes)};
 }
 
-template <class T, int n, class M> [[gnu::always_inline]] inline void storeRow(const M& m, int i, const Row<T, n>& row) {
-    row.scatter([&](int j, T value) { store(m.at(i, j), value); });
+template <class T, int n, class M> [[gnu::always_inline]] inline void storeRow(const RowCursor<M>& to, const Row<T, n>& row) {
+    row.scatter([&](int j, T value) { store(to.at(j), value); });
 }
-template <class T, int n> [[gnu::always_inline]] inline void storeRow(const AdjacentMatrix<T, false>& m, int i, const Row<T, n>& row) {
-    row.store(m.at(i, 0));
+template <class T, int n> [[gnu::always_inline]] inline void storeRow(const RowCursor<AdjacentMatrix<T, false>>& to, const Row<T, n>& row) {
+    row.store(to.at(0));
 }
 
 template <class T, int n, ProductOrders orders = firstProductFirst, class A, class B, class D>
 [[gnu::always_inline]] inline void multiplySquares(const A& a, const B& b, const D& d) {
     Row<T, n> rows[n];
     loadRows(rows, b);
+    RowCursor from(a);
+    RowCursor to(d);
     const auto row = [&]<int i>() __attribute__((always_inline)) {
         T factors[n];
-        for (int k = 0; k < n; ++k) factors[k] = load(a.at(i, k));
+        for (int k = 0; k < n; ++k) factors[k] = load(from.at(k));
         const auto product = [&](std::ptrdiff_t k) __attribute__((always_inline)) { return factors[k] * rows[k]; };
         if constexpr (orders == firstProductFirst) {
             Row<T, n> sum = product(0);
             for (int k = 1; k < n; ++k) sum = sum + product(k);
-            storeRow(d, i, sum);
+            storeRow(to, sum);
         } else {
             constexpr Stepping by = orders.of(i, n);
-            storeRow(d, i, SteppedSum<T, by.step, by.partials>{}(n, product));
+            storeRow(to, SteppedSum<T, by.step, by.partials>{}(n, product));
         }
+        from.next(), to.next();
     };
     [&]<int... i>(std::integer_sequence<int, i...>) { (row.template operator()<i>(), ...); }
     (std::make_integer_sequence<int, n>{});
@@ -76,7 +81,7 @@ template <bool transposed, class B>
         return Four(__builtin_shuffle(Bits(stored[from].head), Bits{lane, lane, lane, lane})) * rows[k].head;
     };
 #pragma GCC unroll 4
-    for (int i = 0; i < 4; ++i) storeRow(d, i, Row<float, 4>{((product(i, 0) + product(i, 1)) + product(i, 2)) + product(i, 3), {}});
+    for (int i = 0; i < 4; ++i) Row<float, 4>{((product(i, 0) + product(i, 1)) + product(i, 2)) + product(i, 3), {}}.store(d.at(i, 0));
 }
 
 }  // namespace vmkm

@@ -75,7 +75,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
             kernel({first(a), first(x), first(b), first(d)}, 1, shape);
             return vmkmOk;
         }
-        runOnMany(kernel, shape, many.objects, nanoseconds, layout != apart && order > 1, a, x, b, d);
+        runOnMany(kernel, shape, many.objects, nanoseconds, order > 1, a, x, b, d);
         return vmkmOk;
     }
 
@@ -107,8 +107,10 @@ private:
             constexpr bool isAligned = layout == aligned && column == 0;
             constexpr const SquareOrders& by = *(layout == apart ? orders.apart : isAligned ? orders.aligned : orders.squares[column]);
             constexpr auto order = squareOrder<by, n, false, hasAdded>, lastOrder = squareOrder<by, n, true, hasAdded>;
-            if constexpr (!array || (layout == apart && A::array)) return squaresApart<T, order, lastOrder, n, hasAdded, In>;
-            else if constexpr (layout == apart) return singleSquareApart<T, order, lastOrder, n, hasAdded, In>;
+            constexpr bool oneMatrix = array && !A::array;
+            if constexpr (array && layout == apart && std::is_same_v<Description, Standard>)
+                return withStrides<T, apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, VectorOperands<T, Strided>>()>;
+            else if constexpr (!array || layout == apart) return apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, In>();
             else if constexpr (std::is_same_v<Description, PerObject>) {
                 if constexpr (column == 1 && orders.steppedSquares32f_L && n == 5) return steppedSquares<each>;
                 else return adjacentKernel<T, by, n, each, A::transposed, In>();

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "arithmetic/row.h"
+#include "product/row_cursor.h"
 #include "product/vector_orders.h"
 #include "product/vector_shapes.h"
 
@@ -24,13 +25,15 @@ template <class T, int n, int width, class M> [[gnu::noinline]] std::array<Row<T
     return columns;
 }
 
-// Result i of object k.
-template <Order order, int n, bool hasAdded, class T, class A, class B>
-[[gnu::always_inline]] inline T resultOf(const A& matrix, const T (&vector)[n], const B& b, std::ptrdiff_t k, int i) {
+// One result, from the elements of a row.
+template <Order order, class T, std::size_t n, class Element>
+[[gnu::always_inline]] inline T resultOf(const Element& element, const std::array<T, n>& vector, T added) {
     std::array<T, n + 2> terms{};
-    for (int j = 0; j < n; ++j) terms[j] = load(matrix.at(i, j)) * vector[j];
-    if constexpr (hasAdded) terms[n] = load(b.member(k).at(0, i));
-    return sum<order>(terms);
+    for (std::size_t j = 0; j < n; ++j) terms[j] = element(j) * vector[j];
+    terms[n] = added;
+    T result = sum<order>(terms);
+    asm("" : "+x"(result));  // else GCC mixes the rows, and runs out of registers
+    return result;
 }
 
 // Elements that lie anywhere, one result after the other.
@@ -38,13 +41,19 @@ template <class T, Order order, Order lastOrder, int n, bool hasAdded, class Ope
 [[gnu::flatten]] void squaresApart(const Operands& o, int count, const VectorShape&) {
     const auto [a, x, b, d] = o;
     for (int k = 0; k < count; ++k) {
-        const auto matrix = a.member(k), from = x.member(k);
-        const auto result = d.member(k);
-        T vector[n], results[n];
-        for (int j = 0; j < n; ++j) vector[j] = load(from.at(0, j));
-        for (int i = 0; i < n - 1; ++i) results[i] = resultOf<order, n, hasAdded>(matrix, vector, b, k, i);
-        results[n - 1] = resultOf<lastOrder, n, hasAdded>(matrix, vector, b, k, n - 1);
-        for (int i = 0; i < n; ++i) store(result.at(0, i), results[i]);
+        std::array<T, n> vector, results, added{};
+        const RowCursor from(x.member(k));
+        for (int j = 0; j < n; ++j) vector[j] = load(from.at(j));
+        if constexpr (hasAdded) {
+            const RowCursor addedFrom(b.member(k));
+            for (int i = 0; i < n; ++i) added[i] = load(addedFrom.at(i));
+        }
+        RowCursor row(a.member(k));
+        const auto element = [&](int j) { return load(row.at(j)); };
+        for (int i = 0; i < n - 1; ++i, row.next()) results[i] = resultOf<order>(element, vector, added[i]);
+        results[n - 1] = resultOf<lastOrder>(element, vector, added[n - 1]);
+        const RowCursor to(d.member(k));
+        for (int i = 0; i < n; ++i) store(to.at(i), results[i]);
     }
 }
 // The same for a single matrix: its columns times the elements of x.
@@ -55,20 +64,29 @@ template <class T, Order order, Order lastOrder, int n, bool hasAdded, class Ope
     constexpr int width = sizeof(T) == 4 && n == 3 ? 4 : n;  // one register in place of two
     using Column = Row<T, width>;
     const auto columns = columnsOf<T, n, width>(a.member(0));
+#pragma GCC unroll 2  // so short that the loop shows
     for (int k = 0; k < count; ++k) {
-        const auto from = x.member(k);
-        const auto result = d.member(k);
         std::array<Column, n + 2> terms{};
-        T vector[n];
+        std::array<T, n> vector;
+        const auto from = x.member(k);
         for (int j = 0; j < n; ++j) vector[j] = load(from.at(0, j)), terms[j] = vector[j] * columns[j];
         if constexpr (hasAdded)
             terms[n] = Column::gather([&, added = b.member(k)](int i) { return load(added.at(0, std::min(i, n - 1))); });
         T last{};
-        if constexpr (ownLastOrder) last = resultOf<lastOrder, n, hasAdded>(a.member(0), vector, b, k, n - 1);
+        if constexpr (ownLastOrder)
+            last = resultOf<lastOrder>([&](int j) { return load(a.member(0).at(n - 1, j)); }, vector, load(b.member(k).at(0, n - 1)));
+        const auto to = d.member(k);
         sum<order>(terms).scatter([&](int i, T value) {
-            if (i < n) store(result.at(0, i), i == n - 1 && ownLastOrder ? last : value);
+            if (i < n) store(to.at(0, i), i == n - 1 && ownLastOrder ? last : value);
         });
     }
+}
+
+// `oneMatrix`: for many vectors.
+template <class T, Order order, Order lastOrder, int n, bool oneMatrix, bool hasAdded, class Operands>
+constexpr VectorKernel<Operands>* apartKernel() {
+    if constexpr (oneMatrix) return singleSquareApart<T, order, lastOrder, n, hasAdded, Operands>;
+    else return squaresApart<T, order, lastOrder, n, hasAdded, Operands>;
 }
 
 }  // namespace vmkm

@@ -1,0 +1,37 @@
+#pragma once
+#include "frame/views.h"
+
+namespace vmkm {
+
+// The rows of a matrix, one after the other.
+template <class M> struct RowCursor {
+    M matrix;
+    int i = 0;
+
+    auto at(int j) const { return matrix.at(i, j); }
+    void next() { ++i; }
+};
+// Elements that lie apart are reached from the row's first or second one: addresses of this processor add a stride up to one, two or four
+// times for free. If GCC saw through that, it would keep an address for each element of the matrix, and run out of registers.
+template <class T> struct RowCursor<Matrix<T>> {
+    T *first, *second;
+    std::ptrdiff_t elemStride, rowStride;
+
+    [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(unseen(m.elemStride)), rowStride(m.rowStride) {
+        start(m.base);
+    }
+    [[gnu::always_inline]] T* at(int j) const {
+        return j & (j - 1) ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride);
+    }
+    [[gnu::always_inline]] void next() { start(unseen(shifted(first, rowStride))); }
+
+private:
+    [[gnu::always_inline]] void start(T* row) { first = row, second = unseen(shifted(row, elemStride)); }
+    template <class Value> [[gnu::always_inline]] static Value unseen(Value value) {
+        asm("" : "+r"(value));
+        return value;
+    }
+};
+template <class M> RowCursor(const M&) -> RowCursor<M>;
+
+}  // namespace vmkm
