@@ -61,6 +61,8 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
                 if ((x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
                 else if (gapless) layout = packed;
             }
+        if constexpr (A::array && std::is_same_v<Description, PerObject>)
+            if (layout == adjacent && src1.rowStride == stored.width * std::ptrdiff_t{sizeof(T)}) layout = packed;
         int64_t nanoseconds = 0;
         if constexpr (array) {
             const int64_t count = many.objects;
@@ -83,13 +85,14 @@ private:
     template <class T, class Description>
     static constexpr Summing summing = sizeof(T) == 4 && std::is_same_v<Description, Standard> ? orders.others32f : orders.others;
 
-    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes
-    // the order of some sums; adjacent without gaps within matrices or between vectors.
-    enum Layout { apart, adjacent, aligned, packed };
+    // Where the elements of rows and vectors are: apart; adjacent; adjacent without gaps within matrices or, where they have an object
+    // stride, between vectors; adjacent, and object strides are multiples of 16 bytes, which changes the order of some sums.
+    enum Layout { apart, adjacent, packed, aligned };
     template <class Description>
-    static constexpr int layouts = std::is_same_v<Description, PerElement>            ? 1
-                                   : std::is_same_v<Description, PerObject> || !array ? 2
-                                                                                      : 4;
+    static constexpr int layouts = std::is_same_v<Description, PerElement>  ? 1
+                                   : !array                                 ? 2
+                                   : std::is_same_v<Description, PerObject> ? 3
+                                                                            : 4;
 
     template <class T, class Description>
     using Operands = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>, VectorOperands<T, Listed>>;
@@ -113,11 +116,11 @@ private:
             else if constexpr (!array || layout == apart) return apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, In>();
             else if constexpr (std::is_same_v<Description, PerObject>) {
                 if constexpr (column == 1 && orders.steppedSquares32f_L && n == 5) return steppedSquares<each>;
-                else return adjacentKernel<T, by, n, each, A::transposed, In>();
+                else return adjacentKernel<T, by, n, each, A::transposed, layout == packed, In>();
             } else if constexpr (layout == packed && !A::array && column == 0 && n == 3) return packedTriples<order, hasAdded, B::array>;
             else if constexpr (layout == packed && A::array && column == 0 && (n <= 3 || !A::transposed))
-                return withoutGaps<T, adjacentKernel<T, by, n, each, A::transposed, PackedVectors<T, n, A::transposed>>()>;
-            else return withStrides<T, adjacentKernel<T, by, n, each, A::transposed, VectorOperands<T, Strided>>()>;
+                return withoutGaps<T, adjacentKernel<T, by, n, each, A::transposed, true, PackedVectors<T, n, A::transposed>>()>;
+            else return withStrides<T, adjacentKernel<T, by, n, each, A::transposed, false, VectorOperands<T, Strided>>()>;
         }
     }
     template <class T, class Description>

@@ -227,12 +227,12 @@ template <Each each> void steppedSquares(const VectorOperands<float, Listed>& o,
     squares.template operator()<steppedColumns32f>(count - left, left);
 }
 
-// The fastest way for each, as measured.
-template <class T, const SquareOrders& orders, int n, Each each, bool transposed, class Operands> constexpr auto* adjacentKernel() {
+// The fastest way for each, as measured. `gapless`: the matrices of an array have no gaps between their rows.
+template <class T, const SquareOrders& orders, int n, Each each, bool transposed, bool gapless, class Operands>
+constexpr auto* adjacentKernel() {
     constexpr auto order = squareOrder<orders, n, false, each.hasAdded>, lastOrder = squareOrder<orders, n, true, each.hasAdded>;
     constexpr bool single = sizeof(T) == 4;
-    constexpr bool packed = std::is_same_v<Operands, PackedVectors<T, n, transposed>>;
-    constexpr Read read = !packed || n > 3 ? Read::rows : transposed ? Read::runToTranspose : Read::run;
+    constexpr Read read = !gapless || n > 3 ? Read::rows : transposed ? Read::runToTranspose : Read::run;
     if constexpr (!each.matrix) {
         if constexpr (single && n != 4) return squaresSideBySide<T, order, lastOrder, n, each, Read::rows, Operands>;
         else return squaresByColumns<T, order, n, each, Operands>;
