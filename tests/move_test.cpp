@@ -148,7 +148,8 @@ TEST(Transpose, AllDescriptions) {
 TEST(Transpose, LargeMatricesPastTheCaches) {
     Core core({.cacheBytes = 1 << 20});
     for (const Gaps& gaps : {gapless, Gaps{.row = 1, .shift = 1}}) {
-        transposes<float, As::standard>({1037, 205, 2}, gapless, gaps);
+        for (const Size& size : {Size{1037, 205, 2}, {1037, 130, 1}, {256, 430, 1}, {50, 49, 50}})
+            transposes<float, As::standard>(size, gapless, gaps);
         transposes<double, As::standard>({1037, 1630, 1}, gapless, gaps);
     }
 }
