@@ -54,10 +54,12 @@ const struct {
 } reasons[] = {
     {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*|.*_(v3|m4)_32f"), "one object: the call itself"},
     {std::regex(".*_strided_.*"), "elements with gaps are loaded one by one"},
-    {std::regex("Mul_m(va|ava)_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
     {std::regex("Mul_mta_L_32f/.*"), "the order of additions: four partial sums for each element"},
     {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
+    {std::regex(".*_L_.*"), "a pointer is loaded for each object"},
+    {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
+    {std::regex("Trace_.*"), "the call itself: an element takes one load, as with the peer"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 

@@ -124,9 +124,9 @@ template <class T, int N, bool matrixArray, int gap> struct Described {
         else gapless.mul(vmkmMul_mva_32f, vmkmMul_mva_64f, single(gapless.matrices[0]), array(gapless.vectors));
     }
 };
-// Elements with gaps are read and written one at a time: the 20 loads of a 4x4 matrix and its vector alone take longer than the whole
-// gapless product, so that many of these ratios stay above 1.5. So does Mul_mva_L of order 3 in 32f, whose gapless vectors go four in three
-// registers, while each vector from a table costs two pointers and four accesses.
+// Elements with gaps are read and written one at a time: the 20 loads of a 4x4 matrix and its vector alone take twice as long as the whole
+// gapless product in 32f, so that this ratio stays above 2. Mul_mva_L and Mul_mva_strided of order 3 in 32f stay close to 2: gapless
+// vectors go four in three registers, while each of the others takes loads and stores of its own.
 template <class T, int N> bool againstGapless(const std::string& order) {
     return against<Described<T, N, false, 0>>("gapless", "Mul_mva_L" + order, 1000) &&
            against<Described<T, N, true, 0>>("gapless", "Mul_mava_L" + order, 1000) &&
