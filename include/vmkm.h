@@ -2744,6 +2744,8 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
                                           const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
                                           double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
                                           int32_t order, int32_t count);
+
+/*
  * EigenValuesSym, EigenValuesVectorsSym: the eigenvalues of symmetric matrices, alone or with their eigenvectors.
  *
  * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2,
@@ -2831,6 +2833,8 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
                                                   double* scratch,
                                                   double* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
                                                   double* values, int32_t order, int32_t count);
+
+/*
  * Fixed sizes: the vectors and 4x4 matrices of three-dimensional graphics, one at a time and in 32f.
  *
  * v2, v3 and v4 are vectors of 2, 3 and 4 adjacent elements, m4 is a 4x4 matrix of 16 adjacent elements, row by row. Only arrays of
