@@ -1,0 +1,320 @@
+// Cholesky decompositions and the solution of linear systems with them. The order of operations is fixed for each way of calling:
+// the tests compute in these orders too, one number at a time.
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <limits>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+constexpr auto decompM = VMKM_SINGLES(vmkmCholeskyDecomp_m);
+constexpr auto decompMa = VMKM_ARRAYS(vmkmCholeskyDecomp_ma);
+constexpr auto solveMv = VMKM_SINGLES(vmkmCholeskyBackSubst_mv);
+constexpr auto solveMva = VMKM_ARRAYS(vmkmCholeskyBackSubst_mva);
+constexpr auto solveMava = VMKM_ARRAYS(vmkmCholeskyBackSubst_mava);
+
+template <class T> constexpr bool single = sizeof(T) == 4;
+template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<single<T>, uint32_t, uint64_t>>(value); }
+
+const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
+constexpr int count = 7;  // a group in vector registers, and some behind it
+
+// Positive definite below and on the diagonal. Nothing above it may be read: elements there are NaN, pointers to them null.
+template <class T, As as, Kind kind> void makePositiveDefinite(Objects<T, as, kind>& a) {
+    for (int k = 0; k < a.count; ++k)
+        for (int i = 0; i < a.rows; ++i) {
+            a.set(k, i, i, std::abs(a(k, i, i)) + 2 * a.rows);
+            for (int j = i + 1; j < a.columns; ++j) a.set(k, i, j, std::numeric_limits<T>::quiet_NaN());
+        }
+    if constexpr (as == As::perElement)
+        for (int i = 0; i < a.rows; ++i)
+            for (int j = i + 1; j < a.columns; ++j) std::get<0>(a.args())[i * a.columns + j] = nullptr;
+    a.remember();
+}
+
+// `start` less all terms: whole steps of them from `partials` numbers in turn, of which the first begins with `start`; then the rest.
+template <class T> T less(T start, const std::vector<T>& terms, size_t step, size_t partials) {
+    size_t next = 0;
+    if (terms.size() >= step) {
+        std::vector<T> partial(partials);
+        partial[0] = start;
+        for (; next < terms.size() / step * step; ++next) partial[next % partials] -= terms[next];
+        while (partial.size() > 16 / sizeof(T)) {  // registers, then what is in them
+            std::vector<T> sums;
+            const size_t lanes = 16 / sizeof(T);
+            for (size_t r = 0; r < partial.size(); r += 2 * lanes)
+                for (size_t l = 0; l < lanes; ++l) sums.push_back(partial[r + l] + partial[r + lanes + l]);
+            partial = sums;
+        }
+        start = partial.size() == 4 ? (partial[0] + partial[2]) + (partial[1] + partial[3]) : partial[0] + partial[1];
+    }
+    for (; next < terms.size(); ++next) start -= terms[next];
+    return start;
+}
+
+// ---- Decomposition
+
+TEST(CholeskyDecomposition, WritesTheLowerTriangleOfTheFactor) {
+    everywhere([]<class T, As as>() {
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 20})
+            for (const Gaps& gaps : someGaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
+                Objects<T, as, Kind::matrices> a(n, n, count, gaps), l(n, n, count, {.row = 2, .object = 1});
+                const Objects<T, as, Kind::matrices> before(n, n, count, {.row = 2, .object = 1});
+                Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
+                makePositiveDefinite(a), makePositiveDefinite(one);
+                ASSERT_EQ(call(decompMa.get<T, as>(), a, l, n, count), vmkmOk);
+                EXPECT_TRUE(a.untouched() && l.gapsUntouched());
+                for (int k = 0; k < count; ++k)
+                    for (int i = 0; i < n; ++i)
+                        for (int j = 0; j < n; ++j) {
+                            if (j > i) {
+                                ASSERT_EQ(l(k, i, j), before(k, i, j));
+                                continue;
+                            }
+                            T rest = a(k, i, j);
+                            for (int p = 0; p < j; ++p) rest -= l(k, i, p) * l(k, j, p);
+                            const T expected = i == j ? 1 / std::sqrt(rest) : rest * l(k, j, j);
+                            if (n <= 8) ASSERT_EQ(bits(l(k, i, j)), bits(expected)) << k << ' ' << i << ' ' << j;
+                            else ASSERT_NEAR(l(k, i, j), expected, std::numeric_limits<T>::epsilon() * 4);
+                        }
+                // A single matrix, and in place.
+                Objects<T, as, Kind::matrix> factor(n, n, 1, gaps);
+                ASSERT_EQ(call(decompM.get<T, as>(), one, factor, n), vmkmOk);
+                ASSERT_EQ(call(decompM.get<T, as>(), one, one, n), vmkmOk);
+                ASSERT_EQ(call(decompMa.get<T, as>(), a, a, n, count), vmkmOk);
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j <= i; ++j) {
+                        ASSERT_EQ(one(0, i, j), factor(0, i, j));
+                        for (int k = 0; k < count && (n <= 8 || !gaps.elem); ++k) ASSERT_EQ(a(k, i, j), l(k, i, j));
+                    }
+            }
+    });
+}
+
+// How many elements of the factor are written, row by row, before the pivot of a row fails.
+int writtenBefore(int row, int n, As as) {
+    const int above = row * (row + 1) / 2;
+    if (as != As::perElement || n < 3 || n > 6) return above + row;
+    return row == 1 && n != 4 ? 0 : above;
+}
+
+TEST(CholeskyDecomposition, StopsAtTheFirstMatrixThatIsNotPositiveDefinite) {
+    everywhere([]<class T, As as>() {
+        for (int n = 1; n <= 7; ++n)
+            for (int row = 0; row < n; ++row)
+                for (int failing : {1, 5}) {
+                    SCOPED_TRACE(testing::Message() << "order " << n << ", row " << row << ", matrix " << failing);
+                    Objects<T, as, Kind::matrices> a(n, n, count), l(n, n, count), good(n, n, count);
+                    const Objects<T, as, Kind::matrices> before(n, n, count);
+                    makePositiveDefinite(a);
+                    ASSERT_EQ(call(decompMa.get<T, as>(), a, good, n, count), vmkmOk);
+                    a.set(failing, row, row, -1);
+                    a.set(6, 0, 0, 0);
+                    ASSERT_EQ(call(decompMa.get<T, as>(), a, l, n, count), vmkmErrNotPositiveDefinite);
+                    for (int k = 0; k < count; ++k) {
+                        int written = k < failing ? n * n : k == failing ? writtenBefore(row, n, as) : 0;
+                        for (int i = 0; i < n; ++i)
+                            for (int j = 0; j <= i; ++j, --written)
+                                ASSERT_EQ(l(k, i, j), (written > 0 ? good : before)(k, i, j)) << k << ' ' << i << ' ' << j;
+                    }
+                }
+    });
+}
+
+TEST(CholeskyDecomposition, TakesSmallPivotsForNoneInSomeFunctions) {
+    everywhere([]<class T, As as>() {
+        for (int n = 1; n <= 7; ++n)
+            for (int gap : {0, 1})
+                for (bool array : {true, false}) {
+                    T limit = 0;
+                    if (as == As::perElement && n == 3) limit = 0x1p-23;
+                    if (as == As::standard && !single<T> && array && gap && (n < 3 || n > 5)) limit = 0x1p-52;
+                    for (T pivot : {limit, std::nextafter(limit, T{1}), std::numeric_limits<T>::quiet_NaN()}) {
+                        Objects<T, as, Kind::matrices> a(n, n, 1, {.elem = gap});
+                        Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
+                        for (int i = 0; i < n; ++i)
+                            for (int j = 0; j < n; ++j) a.set(0, i, j, i != j ? 0 : i == n - 1 ? pivot : 1), one.set(0, i, j, a(0, i, j));
+                        const auto status = array ? call(decompMa.get<T, as>(), a, a, n, 1) : call(decompM.get<T, as>(), one, one, n);
+                        EXPECT_EQ(status, pivot == limit ? vmkmErrNotPositiveDefinite : vmkmOk) << n << ' ' << gap << array << pivot;
+                    }
+                }
+    });
+}
+
+// ---- Solution
+
+enum class Back { ascending, descending, lastFirst };  // how the back substitution subtracts its terms
+struct Order {
+    Back back;
+    size_t step, partials;
+};
+enum class Operands { mv, mva, mava };
+template <class T, As as> Order orderOf(Operands operands, int n, bool adjacent) {
+    const bool small = n >= 3 && n <= 6, inArray = operands != Operands::mv;
+    if (as == As::perElement && operands == Operands::mava && n == 6 && !single<T>) return {Back::descending, 99, 8};
+    if (small) return {n == 3 || (!inArray && adjacent && single<T> && n < 6) ? Back::ascending : Back::lastFirst, 99, 8};
+    if (adjacent) return {Back::ascending, 8, 8};
+    if (as != As::perElement && inArray) return {Back::descending, 2, 2};
+    return {Back::descending, 8, single<T> ? 8u : 4u};
+}
+
+template <class T, class L, class B> std::vector<T> solution(Order order, const L& l, int m, const B& b, int k) {
+    const int n = l.rows;
+    std::vector<T> x(n);
+    for (int i = 0; i < n; ++i) {
+        std::vector<T> terms;
+        for (int j = 0; j < i; ++j) terms.push_back(l(m, i, j) * x[j]);
+        x[i] = less(b(k, 0, i), terms, order.step, order.partials) * l(m, i, i);
+    }
+    for (int i = n - 1; i >= 0; --i) {
+        std::vector<T> terms;
+        for (int j = i + 1; j < n; ++j) terms.push_back(l(m, j, i) * x[j]);
+        if (order.back == Back::descending) std::reverse(terms.begin(), terms.end());
+        if (order.back == Back::lastFirst && !terms.empty()) std::rotate(terms.begin(), terms.end() - 1, terms.end());
+        x[i] = less(x[i], terms, order.step, order.partials) * l(m, i, i);
+    }
+    return x;
+}
+
+template <class T, As as, Kind kind> Objects<T, as, kind> decomposed(Objects<T, as, kind>& a, Gaps gaps) {
+    Objects<T, as, kind> l(a.rows, a.rows, a.count, gaps);
+    makePositiveDefinite(l);
+    if constexpr (kind == Kind::matrix) EXPECT_EQ(call(decompM.get<T, as>(), a, l, a.rows), vmkmOk);
+    else EXPECT_EQ(call(decompMa.get<T, as>(), a, l, a.rows, a.count), vmkmOk);
+    return l;
+}
+
+TEST(CholeskySolution, SubtractsInItsOrder) {
+    everywhere([]<class T, As as>() {
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 20})
+            for (const Gaps& gaps : someGaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
+                Objects<T, as, Kind::matrices> a(n, n, count, gaps);
+                Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
+                Objects<T, as, Kind::vectors> b(1, n, count, gaps), x(1, n, count, gaps);
+                Objects<T, as, Kind::vector> v(1, n, 1, gaps), u(1, n, 1, gaps);
+                makePositiveDefinite(a), makePositiveDefinite(one);
+                Objects<T, as, Kind::matrices> l = decomposed(a, gaps);
+                Objects<T, as, Kind::matrix> f = decomposed(one, gaps);
+
+                const auto expect = [&](Operands operands, const auto& factors, const auto& given, auto& solved, auto status) {
+                    ASSERT_EQ(status, vmkmOk);
+                    const Order order = orderOf<T, as>(operands, n, !gaps.elem && as != As::perElement);
+                    for (int k = 0; k < solved.count; ++k) {
+                        const std::vector<T> expected = solution<T>(order, factors, factors.count > 1 ? k : 0, given, k);
+                        for (int j = 0; j < n; ++j) ASSERT_EQ(bits(solved(k, 0, j)), bits(expected[j])) << int(operands) << k << j;
+                    }
+                    EXPECT_TRUE(solved.gapsUntouched());
+                };
+                expect(Operands::mv, f, v, u, call(solveMv.get<T, as>(), f, v, u, n));
+                expect(Operands::mva, f, b, x, call(solveMva.get<T, as>(), f, b, x, n, count));
+                expect(Operands::mava, l, b, x, call(solveMava.get<T, as>(), l, b, x, n, count));
+
+                // A x = b, where A is the mirror image of its lower triangle. Then once more in place.
+                for (int k = 0; k < count; ++k)
+                    for (int i = 0; i < n; ++i) {
+                        double sum = 0;
+                        for (int j = 0; j < n; ++j) sum += double(a(k, std::max(i, j), std::min(i, j))) * x(k, 0, j);
+                        ASSERT_NEAR(sum, b(k, 0, i), 16 * std::numeric_limits<T>::epsilon());
+                    }
+                ASSERT_EQ(call(solveMava.get<T, as>(), l, b, b, n, count), vmkmOk);
+                for (int k = 0; k < count; ++k)
+                    for (int j = 0; j < n; ++j) ASSERT_EQ(b(k, 0, j), x(k, 0, j));
+            }
+    });
+}
+
+// ---- Threads and arguments
+
+TEST(Cholesky, IsTheSameOnAnyNumberOfThreads) {
+    everywhere([]<class T, As as>() {
+        for (int n : {3, 7}) {
+            const int count = 400000 / (n * n) | 1;
+            Objects<T, as, Kind::matrices> a(n, n, count), l(n, n, count);
+            Objects<T, as, Kind::matrix> one(n, n, 1);
+            Objects<T, as, Kind::vectors> b(1, n, count), x(1, n, count), y(1, n, count);
+            makePositiveDefinite(a), makePositiveDefinite(one);
+            call(decompM.get<T, as>(), one, one, n);
+            vmkmStatusCode status;
+            const auto run = [&] {
+                status = call(decompMa.get<T, as>(), a, l, n, count);
+                call(solveMva.get<T, as>(), one, b, x, n, count);
+                call(solveMava.get<T, as>(), l, b, y, n, count);
+            };
+            run();
+            ASSERT_EQ(status, vmkmOk);
+            l.remember(), x.remember(), y.remember();
+            for (int k = 0; k < count; ++k) l.set(k, n - 1, 0, 99), x.set(k, 0, 0, 99), y.set(k, 0, 0, 99);
+            onSeveralThreads(run);
+            EXPECT_TRUE(status == vmkmOk && l.untouched() && x.untouched() && y.untouched());
+            a.set(count / 2, 0, 0, 0);
+            onSeveralThreads(run);
+            EXPECT_EQ(status, vmkmErrNotPositiveDefinite);
+        }
+    });
+}
+
+TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
+    everywhere([]<class T, As as>() {
+        for (int gap : {0, 1}) {
+            const bool adjacent = !gap && as != As::perElement, standard32f = as == As::standard && single<T>;
+            const int n = 4;
+            const auto expect = [&](int limit, int once, int each, const auto& run) {
+                const int most = (limit - once) / each;
+                for (int count : {most, most + 1}) {
+                    Objects<T, as, Kind::matrices> a(n, n, count, {.elem = gap});
+                    Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
+                    Objects<T, as, Kind::vectors> x(1, n, count, {.elem = gap});
+                    const Core core({.threads = 1});
+                    run(a, one, x, count);
+                    EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << gap << ' ' << limit << ' ' << count;
+                }
+            };
+            const int ofDecomposition = standard32f ? 7500 : as == As::perObject && adjacent && !single<T> ? 720 : 2000;
+            expect(ofDecomposition, 0, 16, [&](auto& a, auto&, auto&, int k) { call(decompMa.get<T, as>(), a, a, n, k); });
+            expect(standard32f ? 1200 : 720, 16, 8, [&](auto&, auto& l, auto& x, int k) { call(solveMva.get<T, as>(), l, x, x, n, k); });
+            const int ofMava = (standard32f && adjacent) || (as == As::perElement && !single<T>) ? 2050 : 1700;
+            expect(ofMava, 0, 24, [&](auto& l, auto&, auto& x, int k) { call(solveMava.get<T, as>(), l, x, x, n, k); });
+        }
+    });
+}
+
+TEST(Cholesky, ReportsTheFirstFault) {
+    float a[1] = {1}, x[1] = {1};
+    float *const at[] = {a}, *const xt[] = {x};
+    struct {
+        float* dst;
+        int count, order, stride, offset;
+        vmkmStatusCode usual, ofMva_L;
+    } const cases[] = {
+        {nullptr, 0, 0, 6, -4, vmkmErrNullPointer, vmkmErrNullPointer},
+        {x, 0, 0, 6, -4, vmkmErrCountNotPositive, vmkmErrBadStride},
+        {x, 1, 0, 6, -4, vmkmErrSizeNotPositive, vmkmErrBadStride},
+        {x, 1, 1, 6, -4, vmkmErrBadStride, vmkmErrBadStride},
+        {x, 0, 0, 4, -4, vmkmErrCountNotPositive, vmkmErrBadOffset},
+        {x, 1, 1, 4, -4, vmkmErrBadOffset, vmkmErrBadOffset},
+        {x, 0, 0, 4, 0, vmkmErrCountNotPositive, vmkmErrSizeNotPositive},
+        {x, 0, 1, 4, 0, vmkmErrCountNotPositive, vmkmErrCountNotPositive},
+        {x, 1, 1, 4, 0, vmkmOk, vmkmOk},
+    };
+    for (const auto& [dst, count, n, stride, offset, usual, ofMva_L] : cases) {
+        float* const* table = dst ? xt : nullptr;
+        EXPECT_EQ(vmkmCholeskyDecomp_ma_32f_L(at, 0, 4, 4, table, offset, stride, 4, n, count), usual);
+        EXPECT_EQ(vmkmCholeskyDecomp_ma_32f_P(at, 0, 4, table, offset, stride, n, count), usual);
+        EXPECT_EQ(vmkmCholeskyBackSubst_mva_32f_L(a, 4, 4, xt, 0, 4, table, offset, stride, n, count), ofMva_L);
+        EXPECT_EQ(vmkmCholeskyBackSubst_mva_32f_P(at, 0, xt, 0, 4, table, offset, stride, n, count), usual);
+        EXPECT_EQ(vmkmCholeskyBackSubst_mava_32f_L(at, 0, 4, 4, xt, 0, 4, table, offset, stride, n, count), usual);
+        if (offset) continue;
+        EXPECT_EQ(vmkmCholeskyDecomp_ma_32f(a, 4, 4, 4, dst, stride, 4, 4, n, count), usual);
+        EXPECT_EQ(vmkmCholeskyBackSubst_mva_32f(a, 4, 4, x, 4, 4, dst, stride, 4, n, count), usual);
+        if (count == 1) {
+            EXPECT_EQ(vmkmCholeskyBackSubst_mv_32f(a, 4, 4, x, 4, dst, stride, n), usual);
+        }
+    }
+}
+
+}  // namespace
