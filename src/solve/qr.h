@@ -1,0 +1,18 @@
+#pragma once
+#include "solve/cholesky_qr.h"
+
+// The result of the QR decomposition: R on and above the diagonal, and in column k below it the vector of reflection k, whose element
+// k is 1 and not stored.
+namespace vmkm {
+
+constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? shape.width : 0; }
+constexpr int reflections(Shape shape) { return shape.width == shape.height ? shape.width - 1 : shape.width; }
+
+// The shape is checked last.
+template <class Many, class... Operands> vmkmStatusCode qrFailure(Shape shape, Many many, const Operands&... operands) {
+    using enum Check;
+    return Checks<nulls, counts, sizes, strides, offsets, shapes>::failure(
+        Sizes{shape.positive(), many.objects, shape.width <= shape.height}, operands...);
+}
+
+}  // namespace vmkm

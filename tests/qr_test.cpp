@@ -1,0 +1,295 @@
+// QR decompositions and the solution of linear systems with them.
+#include <bit>
+#include <cmath>
+#include <limits>
+#include <string>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+constexpr auto decompM = VMKM_SINGLES(vmkmQRDecomp_m);
+constexpr auto decompMa = VMKM_ARRAYS(vmkmQRDecomp_ma);
+constexpr auto solveMv = VMKM_SINGLES(vmkmQRBackSubst_mv);
+constexpr auto solveMva = VMKM_ARRAYS(vmkmQRBackSubst_mva);
+constexpr auto solveMava = VMKM_ARRAYS(vmkmQRBackSubst_mava);
+
+template <class T> constexpr bool single = sizeof(T) == 4;
+template <class T> constexpr T epsilon = std::numeric_limits<T>::epsilon();
+
+struct Size {
+    int width, height;
+    bool small() const { return width == height && width >= 3 && width <= 6; }  // computed without scratch memory
+    int reflections() const { return width == height ? width - 1 : width; }
+};
+const Size sizes[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {13, 13}, {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}};
+const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
+constexpr int count = 7;  // a group in vector registers, and some behind it
+
+// Every other matrix starts with a negative element: the reflections have a choice of signs.
+template <class T, As as, Kind kind> void makeRegular(Objects<T, as, kind>& a) {
+    for (int k = 0; k < a.count; ++k)
+        for (int j = 0; j < a.columns; ++j) a.set(k, j, j, ((k + j) % 2 ? -1 : 1) * (std::abs(a(k, j, j)) + a.columns));
+    a.remember();
+}
+
+// H_0 ... H_(m-1) times a column, or H_(m-1) ... H_0.
+template <class Factor> void reflect(const Factor& qr, int k, std::vector<double>& column, bool inverse) {
+    const int m = Size{qr.columns, qr.rows}.reflections();
+    for (int r = 0; r < m; ++r) {
+        const int j = inverse ? r : m - 1 - r;
+        double norm = 1, dot = column[j];
+        for (int i = j + 1; i < qr.rows; ++i) norm += double(qr(k, i, j)) * qr(k, i, j), dot += qr(k, i, j) * column[i];
+        column[j] -= 2 / norm * dot;
+        for (int i = j + 1; i < qr.rows; ++i) column[i] -= 2 / norm * dot * qr(k, i, j);
+    }
+}
+
+TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
+    everywhere([]<class T, As as>() {
+        for (const Size& size : sizes)
+            for (const Gaps& gaps : someGaps) {
+                const auto [width, height] = size;
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
+                Objects<T, as, Kind::matrices> a(height, width, count, gaps), qr(height, width, count, gaps);
+                Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
+                makeRegular(a), makeRegular(one);
+                std::vector<T> scratch(height + 1, 99);
+                ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, width, height, count), vmkmOk);
+                EXPECT_TRUE(a.untouched() && qr.gapsUntouched());
+                EXPECT_EQ(scratch[height], 99);
+                const int m = size.reflections();
+                for (int i = 0; i < height; ++i) EXPECT_EQ(scratch[i], m == 0 ? 99 : i < m ? 1 : qr(count - 1, i, m - 1));
+                for (int k = 0; k < count; ++k)
+                    for (int j = 0; j < width; ++j) {
+                        std::vector<double> column(height);
+                        for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
+                        reflect(qr, k, column, false);
+                        for (int i = 0; i < height; ++i) ASSERT_NEAR(column[i], a(k, i, j), 256 * epsilon<T>) << k << ' ' << i << ' ' << j;
+                    }
+                EXPECT_LT(qr(0, 0, 0) * a(0, 0, 0), m ? 0 : 99);
+
+                // A single matrix gets the same bits, in place too.
+                for (int i = 0; i < height; ++i)
+                    for (int j = 0; j < width; ++j) one.set(0, i, j, a(1, i, j));
+                ASSERT_EQ(call(decompM.get<T, as>(), one, scratch.data(), one, width, height), vmkmOk);
+                for (int i = 0; i < height; ++i)
+                    for (int j = 0; j < width; ++j) ASSERT_EQ(one(0, i, j), qr(1, i, j));
+            }
+    });
+}
+
+TEST(QRDecomposition, StopsAtTheFirstMatrixWithADependentColumn) {
+    everywhere([]<class T, As as>() {
+        for (const Size& size : sizes)
+            for (int column = 0; column < size.width; ++column)
+                for (int failing : {1, 5}) {
+                    const auto [width, height] = size;
+                    SCOPED_TRACE(testing::Message() << width << " x " << height << ", column " << column << ", matrix " << failing);
+                    Objects<T, as, Kind::matrices> a(height, width, count), good(height, width, count), qr(height, width, count);
+                    const Objects<T, as, Kind::matrices> before(height, width, count);
+                    makeRegular(a);
+                    std::vector<T> scratch(height, 99);
+                    ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), good, width, height, count), vmkmOk);
+                    // The reflections before this column leave nothing of it: it is zero.
+                    for (int i = 0; i < height; ++i) a.set(failing, i, column, 0), a.set(6, i, 0, 0);
+                    const bool lastOfSquare = column == size.reflections();
+                    const auto status = call(decompMa.get<T, as>(), a, scratch.data(), qr, width, height, count);
+                    ASSERT_EQ(status, size.reflections() && (!lastOfSquare || width > 1) ? vmkmErrZeroDivisor : vmkmOk);
+                    if (lastOfSquare) continue;
+                    for (int k = 0; k < count; ++k)
+                        for (int i = 0; i < height; ++i)
+                            for (int j = 0; j < width; ++j)
+                                if (k != failing || j < column || column == 0) {
+                                    const auto& expected = k < failing ? good : k > failing ? before : column ? good : a;
+                                    ASSERT_EQ(qr(k, i, j), expected(k, i, j)) << k << i << j;
+                                }
+                }
+        // The limit is absolute, and a sum of squares equal to it is enough.
+        const T limit = epsilon<T>, root = std::sqrt(limit / 2);
+        for (int order : {2, 3}) {
+            Objects<T, as, Kind::matrix> a(order, order, 1);
+            T scratch[3];
+            for (T diagonal : {2 * root, root}) {
+                for (int i = 0; i < order; ++i)
+                    for (int j = 0; j < order; ++j) a.set(0, i, j, i == j ? diagonal : 0);
+                EXPECT_EQ(call(decompM.get<T, as>(), a, scratch, a, order, order), diagonal == root ? vmkmErrZeroDivisor : vmkmOk);
+            }
+        }
+    });
+}
+
+// The terms of a sum in an order written as digits.
+template <class T> T added(const std::string& order, const std::vector<T>& terms) {
+    T sum = terms[order[0] - '0'];
+    for (size_t t = 1; t < order.size(); ++t) sum += terms[order[t] - '0'];
+    return sum;
+}
+
+enum class Operands { mv, mva, mava };
+std::string dotOrder(Operands operands, bool strided, int n, int reflection) {
+    const int below = n - 1 - reflection;
+    const std::string nextRowFirst[] = {"", "10", "102", "1023", "10234", "102345"};
+    const std::string lastRowFirst[] = {"", "10", "201", "3012", "40123", "501234"};
+    if (n == 3) return nextRowFirst[below];
+    if (strided && reflection == 0 && operands == Operands::mva) return n == 4 ? "1230" : n == 5 ? "34012" : "354012";
+    if (strided && reflection == 0 && n == 6) return "534012";
+    return operands == Operands::mva ? nextRowFirst[below] : lastRowFirst[below];
+}
+
+// Of orders 3 to 6, in the fixed order of operations.
+template <class T, class Factor, class B>
+std::vector<T> solution(Operands operands, bool strided, const Factor& qr, int m, const B& b, int k) {
+    const int n = qr.rows;
+    std::vector<T> y(n), x(n), s(n);
+    for (int i = 0; i < n; ++i) y[i] = b(k, 0, i);
+    for (int j = 0; j < n - 1; ++j) {
+        std::vector<T> squares = {1}, products = {y[j]};
+        for (int i = j + 1; i < n; ++i) squares.push_back(qr(m, i, j) * qr(m, i, j)), products.push_back(qr(m, i, j) * y[i]);
+        s[j] = added(dotOrder(operands, strided, n, j), products) * (-2 / added(dotOrder(Operands::mv, false, n, j), squares));
+        for (int i = j + 1; i < n; ++i) y[i] += qr(m, i, j) * s[j];
+    }
+    x[n - 1] = y[n - 1] / qr(m, n - 1, n - 1);
+    x[n - 2] = (y[n - 2] - qr(m, n - 2, n - 1) * x[n - 1] + s[n - 2]) / qr(m, n - 2, n - 2);
+    for (int i = n - 3; i >= 0; --i) {
+        T rest = s[i] + y[i];
+        if (n > 3) rest -= qr(m, i, n - 1) * x[n - 1];
+        for (int j = i + 1; j < (n > 3 ? n - 1 : n); ++j) rest -= qr(m, i, j) * x[j];
+        x[i] = rest / qr(m, i, i);
+    }
+    return x;
+}
+
+TEST(QRSolution, SolvesOrMinimises) {
+    everywhere([]<class T, As as>() {
+        for (const Size& size : sizes)
+            for (const Gaps& gaps : someGaps) {
+                const auto [width, height] = size;
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
+                Objects<T, as, Kind::matrices> qr(height, width, count, gaps);
+                Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
+                Objects<T, as, Kind::vectors> b(1, height, count, gaps), x(1, width, count, gaps);
+                Objects<T, as, Kind::vector> v(1, height, 1, gaps), u(1, width, 1, gaps);
+                makeRegular(qr), makeRegular(one);
+                std::vector<T> scratch(height);
+                ASSERT_EQ(call(decompMa.get<T, as>(), qr, scratch.data(), qr, width, height, count), vmkmOk);
+                ASSERT_EQ(call(decompM.get<T, as>(), one, scratch.data(), one, width, height), vmkmOk);
+
+                const auto expect = [&](Operands operands, const auto& factors, const auto& given, auto& solved, const auto& solve) {
+                    scratch.assign(height, 99);
+                    ASSERT_EQ(solve(), vmkmOk);
+                    EXPECT_TRUE(solved.gapsUntouched() && given.untouched());
+                    for (int k = 0; k < solved.count; ++k) {
+                        const int m = factors.count > 1 ? k : 0;
+                        // R x is what the transpose of Q makes of b, in the rows that R has.
+                        std::vector<double> rest(height);
+                        for (int i = 0; i < height; ++i) rest[i] = given(k, 0, i);
+                        reflect(factors, m, rest, true);
+                        for (int i = 0; i < height; ++i) {
+                            if (k == solved.count - 1) {
+                                ASSERT_NEAR(scratch[i], size.small() ? 99 : rest[i], 32 * epsilon<T>);
+                            }
+                            for (int j = i; j < width; ++j) rest[i] -= double(factors(m, i, j)) * solved(k, 0, j);
+                            ASSERT_NEAR(i < width ? rest[i] : 0, 0, 32 * epsilon<T>) << int(operands) << k << i;
+                        }
+                        if (!size.small()) continue;
+                        const auto exact = solution<T>(operands, gaps.elem && as != As::perElement, factors, m, given, k);
+                        for (int j = 0; j < width; ++j) ASSERT_EQ(solved(k, 0, j), exact[j]) << int(operands) << k << j;
+                    }
+                };
+                T* const s = scratch.data();
+                expect(Operands::mv, one, v, u, [&] { return call(solveMv.get<T, as>(), one, s, v, u, width, height); });
+                expect(Operands::mva, one, b, x, [&] { return call(solveMva.get<T, as>(), one, s, b, x, width, height, count); });
+                expect(Operands::mava, qr, b, x, [&] { return call(solveMava.get<T, as>(), qr, s, b, x, width, height, count); });
+                ASSERT_EQ(call(solveMava.get<T, as>(), qr, s, b, b, width, height, count), vmkmOk);
+                for (int k = 0; k < count; ++k)
+                    for (int j = 0; j < width; ++j) ASSERT_EQ(b(k, 0, j), x(k, 0, j));
+            }
+    });
+}
+
+// ---- Threads and arguments
+
+TEST(QR, IsTheSameOnAnyNumberOfThreads) {
+    everywhere([]<class T, As as>() {
+        for (const auto& [width, height] : {Size{4, 4}, Size{3, 5}}) {
+            const int count = 20001;
+            Objects<T, as, Kind::matrices> a(height, width, count), qr(height, width, count);
+            Objects<T, as, Kind::matrix> one(height, width, 1);
+            Objects<T, as, Kind::vectors> b(1, height, count), x(1, width, count), y(1, width, count);
+            makeRegular(a), makeRegular(one);
+            T scratch[5];
+            call(decompM.get<T, as>(), one, scratch, one, width, height);
+            vmkmStatusCode status;
+            const auto run = [&] {
+                status = call(decompMa.get<T, as>(), a, scratch, qr, width, height, count);
+                call(solveMva.get<T, as>(), one, scratch, b, x, width, height, count);
+                call(solveMava.get<T, as>(), qr, scratch, b, y, width, height, count);
+            };
+            run();
+            ASSERT_EQ(status, vmkmOk);
+            qr.remember(), x.remember(), y.remember();
+            for (int k = 0; k < count; ++k) qr.set(k, 0, 0, 99), x.set(k, 0, 0, 99), y.set(k, 0, 0, 99);
+            onSeveralThreads(run);
+            EXPECT_TRUE(status == vmkmOk && qr.untouched() && x.untouched() && y.untouched());
+            for (int i = 0; i < height; ++i) a.set(count / 2, i, 0, 0);
+            onSeveralThreads(run);
+            EXPECT_EQ(status, vmkmErrZeroDivisor);
+        }
+    });
+}
+
+TEST(QR, AsksForThreadsAboveItsLimitOfWork) {
+    everywhere([]<class T, As as>() {
+        const int n = 2, limit = as == As::standard ? 2800 : 1800;
+        const auto expect = [&](int once, int each, const auto& run) {
+            const int most = (limit - once) / each;
+            for (int count : {most, most + 1}) {
+                Objects<T, as, Kind::matrices> a(n, n, count);
+                Objects<T, as, Kind::matrix> one(n, n, 1);
+                Objects<T, as, Kind::vectors> x(1, n, count);
+                T scratch[n];
+                makeRegular(a);
+                const Core core({.threads = 1});
+                run(a, one, x, scratch, count);
+                EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << ' ' << each << ' ' << count;
+            }
+        };
+        expect(0, 8, [&](auto& a, auto&, auto&, T* s, int k) { call(decompMa.get<T, as>(), a, s, a, n, n, k); });
+        expect(4, 4, [&](auto&, auto& qr, auto& x, T* s, int k) { call(solveMva.get<T, as>(), qr, s, x, x, n, n, k); });
+        expect(0, 8, [&](auto& qr, auto&, auto& x, T* s, int k) { call(solveMava.get<T, as>(), qr, s, x, x, n, n, k); });
+    });
+}
+
+TEST(QR, ReportsTheFirstFault) {
+    float a[2] = {1}, x[2] = {1}, memory[2];
+    float *const at[] = {a, a}, *const xt[] = {x, x};
+    struct {
+        float* scratch;
+        int count, width, stride, offset;
+        vmkmStatusCode status;
+    } const cases[] = {
+        {nullptr, 0, 0, 6, -4, vmkmErrNullPointer},
+        {memory, 0, 0, 6, -4, vmkmErrCountNotPositive},
+        {memory, 1, 0, 6, -4, vmkmErrSizeNotPositive},
+        {memory, 1, 2, 6, -4, vmkmErrBadStride},
+        {memory, 1, 2, 4, -4, vmkmErrBadOffset},
+        {memory, 1, 2, 4, 0, vmkmErrShapeMismatch},
+        {memory, 1, 1, 4, 0, vmkmOk},
+    };
+    for (const auto& [s, count, width, stride, offset, status] : cases) {
+        EXPECT_EQ(vmkmQRDecomp_ma_32f_L(at, 0, 4, 4, s, xt, offset, stride, 4, width, 1, count), status);
+        EXPECT_EQ(vmkmQRDecomp_ma_32f_P(at, 0, 4, s, xt, offset, stride, width, 1, count), status);
+        EXPECT_EQ(vmkmQRBackSubst_mva_32f_L(a, 4, 4, s, xt, 0, 4, xt, offset, stride, width, 1, count), status);
+        EXPECT_EQ(vmkmQRBackSubst_mava_32f_P(at, 0, 4, s, xt, 0, 4, xt, offset, stride, width, 1, count), status);
+        if (offset && stride == 4) continue;
+        EXPECT_EQ(vmkmQRDecomp_ma_32f(a, 4, 4, 4, s, x, stride, 4, 4, width, 1, count), status);
+        EXPECT_EQ(vmkmQRBackSubst_mva_32f(a, 4, 4, s, x, 4, 4, x, stride, 4, width, 1, count), status);
+        if (!count && s) continue;
+        EXPECT_EQ(vmkmQRDecomp_m_32f(a, 4, 4, s, x, stride, 4, width, 1), status);
+        EXPECT_EQ(vmkmQRBackSubst_mv_32f(a, 4, 4, s, x, 4, x, stride, width, 1), status);
+    }
+}
+
+}  // namespace
