@@ -53,7 +53,7 @@ template <int n, Elements elements, class T, int lanes, class Source, class Dest
 }
 
 // The same for any order, in the destination.
-template <Stepping by, class T, class A, class L> vmkmStatusCode decompose(const A& a, const L& l, int n, T tolerance) {
+template <Stepping by, class T, class A, class L> [[gnu::noinline]] vmkmStatusCode decompose(const A& a, const L& l, int n, T tolerance) {
     for (int i = 0; i < n; ++i) {
         const auto rest = [&](int j) {
             return lessProducts<by>(load(a.at(i, j)), j, [&](std::ptrdiff_t k) { return load(l.at(i, k)) * load(l.at(j, k)); });
@@ -76,8 +76,8 @@ template <class X> struct CholeskyDecomposition {
         const auto run = [&]<Elements elements>() {
             const T tolerance = pivotTolerance<T, D, X::array>(elements, n);
             const auto slice = [&](int32_t first, int32_t objects, void*) {
-                const auto a = known<elements>(src.view(shape).from(first));
-                const auto l = known<elements>(dst.view(shape).from(first));
+                const auto a = src.view(shape).from(first);
+                const auto l = dst.view(shape).from(first);
                 const auto small = smallKernel(n, []<int order>() {
                     return decomposeGroup<order, elements, T, lanesFor<X, T>, TogetherOf<decltype(a), lanesFor<X, T>>,
                                           TogetherOf<decltype(l), lanesFor<X, T>>>;

@@ -36,11 +36,6 @@ template <class T, class Use, class... Operands> auto withElements(const Use& us
     else if (((operands.elemStride == sizeof(T)) && ...)) return use.template operator()<Elements::adjacent>();
     else return use.template operator()<Elements::strided>();
 }
-// Tells the compiler, too.
-template <Elements elements, class View> [[gnu::always_inline]] inline View known(View view) {
-    if constexpr (elements == Elements::adjacent) view.elemStride = sizeof *view.member(0).base;
-    return view;
-}
 
 // Calls `slice(first, objects, scratch)` for all objects, in slices on several threads if the work exceeds the limit.
 template <class Many, class Slice>

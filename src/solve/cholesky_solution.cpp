@@ -43,7 +43,8 @@ template <int n, Back back, Elements elements, class T, int lanes> struct SmallS
 };
 
 // The same for any order; the destination also holds L^T x.
-template <Stepping by, Back back, class T, class L, class B, class X> void solve(const L& l, const B& b, const X& x, int n) {
+template <Stepping by, Back back, class T, class L, class B, class X>
+[[gnu::noinline]] void solve(const L& l, const B& b, const X& x, int n) {
     const auto xAt = [&](std::ptrdiff_t j) { return load(x.at(0, j)); };
     for (int i = 0; i < n; ++i) {
         const T rest = lessProducts<by>(load(b.at(0, i)), i, [&](std::ptrdiff_t j) { return load(l.at(i, j)) * xAt(j); });
@@ -66,13 +67,13 @@ template <class A, class X> struct CholeskySolution {
         const int64_t n = shape.order, count = many.objects, factors = A::array ? count : 1;
         const auto run = [&]<Elements elements>() {
             const auto slice = [&](int32_t first, int32_t objects, void*) {
-                const auto l = known<elements>(src.view(shape).from(A::array ? first : 0));
-                const auto b = known<elements>(src2.view(Length{shape.order}).from(first));
-                const auto x = known<elements>(dst.view(Length{shape.order}).from(first));
+                const auto l = src.view(shape).from(A::array ? first : 0);
+                const auto b = src2.view(Length{shape.order}).from(first);
+                const auto x = dst.view(Length{shape.order}).from(first);
                 const auto small = []<int order>() {
                     return SmallSubstitution<order, backOf<T>(elements, order), elements, T, lanesFor<X, T>>{};
                 };
-                if (solveSmall < lanesFor<X, T>, X::array && !A::array > (n, small, l, b, x, objects)) return vmkmOk;
+                if (solveSmall<lanesFor<X, T>, shared>(n, small, l, b, x, objects)) return vmkmOk;
                 constexpr Stepping by = X::array && elements == Elements::strided ? Stepping{2, 2} : longSums<T, elements>;
                 constexpr Back back = elements == Elements::adjacent ? Back::ascending : Back::descending;
                 for (int k = 0; k < objects; ++k) solve<by, back, T>(l.member(k), b.member(k), x.member(k), n);

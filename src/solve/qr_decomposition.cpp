@@ -75,7 +75,7 @@ template <int width, Elements elements, class T, class M>
 
 // Any shape, in the destination; v holds the vector of one reflection after the other.
 template <Elements elements, class T, class Source, class Destination>
-vmkmStatusCode decompose(const Source& src, const Destination& a, Shape shape, T* v) {
+[[gnu::noinline]] vmkmStatusCode decompose(const Source& src, const Destination& a, Shape shape, T* v) {
     const auto [width, height] = shape;
     for (int i = 0; i < height; ++i)
         for (int j = 0; j < width; ++j) store(a.at(i, j), load(src.at(i, j)));
@@ -106,8 +106,8 @@ template <class X> struct QRDecomposition {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
         const auto run = [&]<Elements elements>() {
             const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-                const auto from = known<elements>(src.view(shape).from(first));
-                const auto to = known<elements>(dst.view(shape).from(first));
+                const auto from = src.view(shape).from(first);
+                const auto to = dst.view(shape).from(first);
                 T* const vector = static_cast<T*>(memory);
                 const auto small = smallKernel(squareOrder(shape), []<int n>() {
                     return decomposeGroup<n, elements, T, lanesFor<X, T>, TogetherOf<decltype(from), lanesFor<X, T>>,

@@ -26,6 +26,7 @@ template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::alw
     return sum;
 }
 
+// The result of a decomposition, with the coefficient -2 / (v^T v) of each reflection.
 template <class T, int lanes> struct Reflections {
     Squares<T, lanes> qr;
     Side<T, lanes> coefficients[largestOrder - 1];
@@ -67,7 +68,7 @@ template <int n, const DotOrders& orders, Elements elements, class T, int lanes>
 };
 
 // Any shape; c becomes the transpose of Q times b.
-template <class T, class M, class B, class X> void solve(const M& qr, const B& b, const X& x, Shape shape, T* c) {
+template <class T, class M, class B, class X> [[gnu::noinline]] void solve(const M& qr, const B& b, const X& x, Shape shape, T* c) {
     const auto [width, height] = shape;
     const SteppedSum<T, 8, 8> sum;
     const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(qr.at(i, j)); };
@@ -94,11 +95,11 @@ template <class A, class X> struct QRSolution {
         if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
         const auto run = [&]<Elements elements>() {
             const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-                const auto qr = known<elements>(src.view(shape).from(A::array ? first : 0));
-                const auto b = known<elements>(src2.view(Length{shape.height}).from(first));
-                const auto x = known<elements>(dst.view(Length{shape.width}).from(first));
+                const auto qr = src.view(shape).from(A::array ? first : 0);
+                const auto b = src2.view(Length{shape.height}).from(first);
+                const auto x = dst.view(Length{shape.width}).from(first);
                 const auto small = []<int n>() { return SmallReflections<n, ordersOf(elements), elements, T, lanesFor<X, T>>{}; };
-                if (solveSmall < lanesFor<X, T>, X::array && !A::array > (squareOrder(shape), small, qr, b, x, objects)) return vmkmOk;
+                if (solveSmall<lanesFor<X, T>, shared>(squareOrder(shape), small, qr, b, x, objects)) return vmkmOk;
                 for (int k = 0; k < objects; ++k) solve(qr.member(k), b.member(k), x.member(k), shape, static_cast<T*>(memory));
                 return vmkmOk;
             };
