@@ -2596,127 +2596,6 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
                                      int32_t width, int32_t height, double* dst, int32_t count);
 
 /*
- * CholeskyDecomp: symmetric positive definite matrices A = L L^T, with L lower triangular.
- *
- * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
- * nothing above the diagonal of `dst` is written. Works in place.
- * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is not positive. Pivots up
- * to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride other than 8
- * except for orders 3 to 5. The matrix that fails holds a part of its factor; those before it are done, of those behind it some may be.
- */
-
-/* src = L L^T */
-vmkmStatusCode vmkmCholeskyDecomp_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                        float* dst, int32_t dstRowStride, int32_t dstElemStride,
-                                        int32_t order);
-vmkmStatusCode vmkmCholeskyDecomp_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                          float* const* dstElemPtrs, int32_t dstOffset,
-                                          int32_t order);
-vmkmStatusCode vmkmCholeskyDecomp_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                        double* dst, int32_t dstRowStride, int32_t dstElemStride,
-                                        int32_t order);
-vmkmStatusCode vmkmCholeskyDecomp_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                          double* const* dstElemPtrs, int32_t dstOffset,
-                                          int32_t order);
-
-/* src[k] = L L^T, for each k */
-vmkmStatusCode vmkmCholeskyDecomp_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                         float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
-                                         int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyDecomp_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                           float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
-                                           int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyDecomp_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                           float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                           int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyDecomp_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                         double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
-                                         int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyDecomp_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                           double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
-                                           int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                           double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                           int32_t order, int32_t count);
-
-/*
- * CholeskyBackSubst: solves A x = b with the result of CholeskyDecomp for A.
- *
- * `src` is that result, `src2` holds b and `dst` receives x. Works in place: `dst` may be `src2`.
- * Returns the argument statuses.
- */
-
-/* A dst = src2 */
-vmkmStatusCode vmkmCholeskyBackSubst_mv_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                            const float* src2, int32_t src2ElemStride,
-                                            float* dst, int32_t dstElemStride,
-                                            int32_t order);
-vmkmStatusCode vmkmCholeskyBackSubst_mv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                              const float* const* src2ElemPtrs, int32_t src2Offset,
-                                              float* const* dstElemPtrs, int32_t dstOffset,
-                                              int32_t order);
-vmkmStatusCode vmkmCholeskyBackSubst_mv_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                            const double* src2, int32_t src2ElemStride,
-                                            double* dst, int32_t dstElemStride,
-                                            int32_t order);
-vmkmStatusCode vmkmCholeskyBackSubst_mv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                              const double* const* src2ElemPtrs, int32_t src2Offset,
-                                              double* const* dstElemPtrs, int32_t dstOffset,
-                                              int32_t order);
-
-/* A dst[k] = src2[k] */
-vmkmStatusCode vmkmCholeskyBackSubst_mva_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                             const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                             float* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                             int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mva_32f_L(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                               const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                               float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                               int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                               const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                               float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                               int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mva_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                             const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                             double* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                             int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mva_64f_L(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                               const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                               double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                               int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                               const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                               double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                               int32_t order, int32_t count);
-
-/* A[k] dst[k] = src2[k] */
-vmkmStatusCode vmkmCholeskyBackSubst_mava_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                              const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                              float* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                              int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset,
-                                                int32_t srcRowStride, int32_t srcElemStride,
-                                                const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                                float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                                int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                                float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                                int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mava_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                              const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                              double* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                              int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset,
-                                                int32_t srcRowStride, int32_t srcElemStride,
-                                                const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                                double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                                int32_t order, int32_t count);
-vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                                double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                                int32_t order, int32_t count);
  * LUDecomp: the triangular factors of square matrices of `order` rows, by Gaussian elimination with partial pivoting.
  *
  * Row i of the factors is row pivotOrder[i] of `dst`: left of column i the lower factor, whose diagonal of ones is not stored, and
@@ -2865,6 +2744,279 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
                                           const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
                                           double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
                                           int32_t order, int32_t count);
+
+/*
+ * CholeskyDecomp: symmetric positive definite matrices A = L L^T, with L lower triangular.
+ *
+ * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
+ * nothing above the diagonal of `dst` is written. Works in place.
+ * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is not positive. Pivots up
+ * to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride other than 8
+ * except for orders 3 to 5. The matrix that fails holds a part of its factor; those before it are done, of those behind it some may be.
+ */
+
+/* src = L L^T */
+vmkmStatusCode vmkmCholeskyDecomp_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                        float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                        int32_t order);
+vmkmStatusCode vmkmCholeskyDecomp_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                          float* const* dstElemPtrs, int32_t dstOffset,
+                                          int32_t order);
+vmkmStatusCode vmkmCholeskyDecomp_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                        double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                        int32_t order);
+vmkmStatusCode vmkmCholeskyDecomp_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                          double* const* dstElemPtrs, int32_t dstOffset,
+                                          int32_t order);
+
+/* src[k] = L L^T, for each k */
+vmkmStatusCode vmkmCholeskyDecomp_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                         float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                         int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyDecomp_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                           float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                           int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyDecomp_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                           float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                           int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyDecomp_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                         double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                         int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyDecomp_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                           double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                           int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                           double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                           int32_t order, int32_t count);
+
+/*
+ * CholeskyBackSubst: solves A x = b with the result of CholeskyDecomp for A.
+ *
+ * `src` is that result, `src2` holds b and `dst` receives x. Works in place: `dst` may be `src2`.
+ * Returns the argument statuses.
+ */
+
+/* A dst = src2 */
+vmkmStatusCode vmkmCholeskyBackSubst_mv_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                            const float* src2, int32_t src2ElemStride,
+                                            float* dst, int32_t dstElemStride,
+                                            int32_t order);
+vmkmStatusCode vmkmCholeskyBackSubst_mv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                              const float* const* src2ElemPtrs, int32_t src2Offset,
+                                              float* const* dstElemPtrs, int32_t dstOffset,
+                                              int32_t order);
+vmkmStatusCode vmkmCholeskyBackSubst_mv_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                            const double* src2, int32_t src2ElemStride,
+                                            double* dst, int32_t dstElemStride,
+                                            int32_t order);
+vmkmStatusCode vmkmCholeskyBackSubst_mv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                              const double* const* src2ElemPtrs, int32_t src2Offset,
+                                              double* const* dstElemPtrs, int32_t dstOffset,
+                                              int32_t order);
+
+/* A dst[k] = src2[k] */
+vmkmStatusCode vmkmCholeskyBackSubst_mva_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                             const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                             float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                             int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mva_32f_L(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                               const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                               float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                               int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                               const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                               float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                               int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mva_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                             const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                             double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                             int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mva_64f_L(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                               const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                               double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                               int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                               const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                               double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                               int32_t order, int32_t count);
+
+/* A[k] dst[k] = src2[k] */
+vmkmStatusCode vmkmCholeskyBackSubst_mava_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                              const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                              float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                              int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset,
+                                                int32_t srcRowStride, int32_t srcElemStride,
+                                                const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                                float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                                int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                                float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                                int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mava_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                              const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                              double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                              int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset,
+                                                int32_t srcRowStride, int32_t srcElemStride,
+                                                const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                                double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                                int32_t order, int32_t count);
+vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                                double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                                int32_t order, int32_t count);
+
+/*
+ * QRDecomp: matrices A = Q R with as many rows as columns or more, by Householder reflections; Q is orthogonal, R upper triangular.
+ *
+ * `dst` receives R on and above the diagonal. Q = H_0 H_1 ... with H_j = I - 2 v v^T / (v^T v): v is 0 above row j and 1 in row j; what is
+ * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
+ * `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
+ * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
+ * before it, or is small: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square
+ * matrix may be so. The matrix that fails is partly reduced; those before it are done, of those behind it some may be.
+ */
+
+/* src = Q R */
+vmkmStatusCode vmkmQRDecomp_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                  float* scratch,
+                                  float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height);
+vmkmStatusCode vmkmQRDecomp_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                    float* scratch,
+                                    float* const* dstElemPtrs, int32_t dstOffset,
+                                    int32_t width, int32_t height);
+vmkmStatusCode vmkmQRDecomp_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                  double* scratch,
+                                  double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                  int32_t width, int32_t height);
+vmkmStatusCode vmkmQRDecomp_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                    double* scratch,
+                                    double* const* dstElemPtrs, int32_t dstOffset,
+                                    int32_t width, int32_t height);
+
+/* src[k] = Q R, for each k */
+vmkmStatusCode vmkmQRDecomp_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   float* scratch,
+                                   float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRDecomp_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     float* scratch,
+                                     float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                     int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRDecomp_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     float* scratch,
+                                     float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                     int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRDecomp_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                   double* scratch,
+                                   double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRDecomp_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                     double* scratch,
+                                     double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                     int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                     double* scratch,
+                                     double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                     int32_t width, int32_t height, int32_t count);
+
+/*
+ * QRBackSubst: solves A x = b with the result of QRDecomp for A; if A has more rows than columns, x minimises |A x - b|.
+ *
+ * `src` is that result, with its `width` and `height`; `src2` holds b, of `height` elements, and `dst` receives x, of `width` elements.
+ * Works in place: `dst` may be `src2`. `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
+ * Returns the argument statuses, or vmkmErrShapeMismatch when `width` exceeds `height`. A zero on the diagonal of R is not reported: it
+ * makes elements of x infinite or NaN.
+ */
+
+/* A dst = src2 */
+vmkmStatusCode vmkmQRBackSubst_mv_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                      float* scratch,
+                                      const float* src2, int32_t src2ElemStride,
+                                      float* dst, int32_t dstElemStride,
+                                      int32_t width, int32_t height);
+vmkmStatusCode vmkmQRBackSubst_mv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                        float* scratch,
+                                        const float* const* src2ElemPtrs, int32_t src2Offset,
+                                        float* const* dstElemPtrs, int32_t dstOffset,
+                                        int32_t width, int32_t height);
+vmkmStatusCode vmkmQRBackSubst_mv_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                      double* scratch,
+                                      const double* src2, int32_t src2ElemStride,
+                                      double* dst, int32_t dstElemStride,
+                                      int32_t width, int32_t height);
+vmkmStatusCode vmkmQRBackSubst_mv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                        double* scratch,
+                                        const double* const* src2ElemPtrs, int32_t src2Offset,
+                                        double* const* dstElemPtrs, int32_t dstOffset,
+                                        int32_t width, int32_t height);
+
+/* A dst[k] = src2[k] */
+vmkmStatusCode vmkmQRBackSubst_mva_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                       float* scratch,
+                                       const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                       int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mva_32f_L(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                         float* scratch,
+                                         const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                         int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                         float* scratch,
+                                         const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                         int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mva_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                       double* scratch,
+                                       const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                       double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                       int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mva_64f_L(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                         double* scratch,
+                                         const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                         double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                         int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                         double* scratch,
+                                         const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                         double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                         int32_t width, int32_t height, int32_t count);
+
+/* A[k] dst[k] = src2[k] */
+vmkmStatusCode vmkmQRBackSubst_mava_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                        float* scratch,
+                                        const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        float* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                          float* scratch,
+                                          const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                          float* scratch,
+                                          const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mava_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                        double* scratch,
+                                        const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
+                                        double* dst, int32_t dstObjStride, int32_t dstElemStride,
+                                        int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                          double* scratch,
+                                          const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
+                                          double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
+                                          int32_t width, int32_t height, int32_t count);
+vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                          double* scratch,
+                                          const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
+                                          double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                          int32_t width, int32_t height, int32_t count);
 
 /*
  * EigenValuesSym, EigenValuesVectorsSym: the eigenvalues of symmetric matrices, alone or with their eigenvectors.
@@ -3156,156 +3308,6 @@ vmkmStatusCode vmkmUnproject_m4v3a_32f(const float* src1, const float* src2, con
 vmkmStatusCode vmkmAffineTransform3DH_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
                                               const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
                                               float* dst, int32_t dstObjStride, int32_t dstElemStride, int32_t count);
-
-/*
- * QRDecomp: matrices A = Q R with as many rows as columns or more, by Householder reflections; Q is orthogonal, R upper triangular.
- *
- * `dst` receives R on and above the diagonal. Q = H_0 H_1 ... with H_j = I - 2 v v^T / (v^T v): v is 0 above row j and 1 in row j; what is
- * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
- * `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
- * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
- * before it, or is small: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square
- * matrix may be so. The matrix that fails is partly reduced; those before it are done, of those behind it some may be.
- */
-
-/* src = Q R */
-vmkmStatusCode vmkmQRDecomp_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                  float* scratch,
-                                  float* dst, int32_t dstRowStride, int32_t dstElemStride,
-                                  int32_t width, int32_t height);
-vmkmStatusCode vmkmQRDecomp_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                    float* scratch,
-                                    float* const* dstElemPtrs, int32_t dstOffset,
-                                    int32_t width, int32_t height);
-vmkmStatusCode vmkmQRDecomp_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                  double* scratch,
-                                  double* dst, int32_t dstRowStride, int32_t dstElemStride,
-                                  int32_t width, int32_t height);
-vmkmStatusCode vmkmQRDecomp_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                    double* scratch,
-                                    double* const* dstElemPtrs, int32_t dstOffset,
-                                    int32_t width, int32_t height);
-
-/* src[k] = Q R, for each k */
-vmkmStatusCode vmkmQRDecomp_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                   float* scratch,
-                                   float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
-                                   int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRDecomp_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                     float* scratch,
-                                     float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
-                                     int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRDecomp_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                     float* scratch,
-                                     float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                     int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRDecomp_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                   double* scratch,
-                                   double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
-                                   int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRDecomp_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                     double* scratch,
-                                     double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
-                                     int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                     double* scratch,
-                                     double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                     int32_t width, int32_t height, int32_t count);
-
-/*
- * QRBackSubst: solves A x = b with the result of QRDecomp for A; if A has more rows than columns, x minimises |A x - b|.
- *
- * `src` is that result, with its `width` and `height`; `src2` holds b, of `height` elements, and `dst` receives x, of `width` elements.
- * Works in place: `dst` may be `src2`. `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
- * Returns the argument statuses, or vmkmErrShapeMismatch when `width` exceeds `height`. A zero on the diagonal of R is not reported: it
- * makes elements of x infinite or NaN.
- */
-
-/* A dst = src2 */
-vmkmStatusCode vmkmQRBackSubst_mv_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                      float* scratch,
-                                      const float* src2, int32_t src2ElemStride,
-                                      float* dst, int32_t dstElemStride,
-                                      int32_t width, int32_t height);
-vmkmStatusCode vmkmQRBackSubst_mv_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                        float* scratch,
-                                        const float* const* src2ElemPtrs, int32_t src2Offset,
-                                        float* const* dstElemPtrs, int32_t dstOffset,
-                                        int32_t width, int32_t height);
-vmkmStatusCode vmkmQRBackSubst_mv_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                      double* scratch,
-                                      const double* src2, int32_t src2ElemStride,
-                                      double* dst, int32_t dstElemStride,
-                                      int32_t width, int32_t height);
-vmkmStatusCode vmkmQRBackSubst_mv_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                        double* scratch,
-                                        const double* const* src2ElemPtrs, int32_t src2Offset,
-                                        double* const* dstElemPtrs, int32_t dstOffset,
-                                        int32_t width, int32_t height);
-
-/* A dst[k] = src2[k] */
-vmkmStatusCode vmkmQRBackSubst_mva_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                       float* scratch,
-                                       const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                       float* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                       int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mva_32f_L(const float* src, int32_t srcRowStride, int32_t srcElemStride,
-                                         float* scratch,
-                                         const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                         float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                         int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mva_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
-                                         float* scratch,
-                                         const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                         float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                         int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mva_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                       double* scratch,
-                                       const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                       double* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                       int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mva_64f_L(const double* src, int32_t srcRowStride, int32_t srcElemStride,
-                                         double* scratch,
-                                         const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                         double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                         int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mva_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
-                                         double* scratch,
-                                         const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                         double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                         int32_t width, int32_t height, int32_t count);
-
-/* A[k] dst[k] = src2[k] */
-vmkmStatusCode vmkmQRBackSubst_mava_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                        float* scratch,
-                                        const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                        float* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                        int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mava_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                          float* scratch,
-                                          const float* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                          float* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                          int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mava_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                          float* scratch,
-                                          const float* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                          float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                          int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mava_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
-                                        double* scratch,
-                                        const double* src2, int32_t src2ObjStride, int32_t src2ElemStride,
-                                        double* dst, int32_t dstObjStride, int32_t dstElemStride,
-                                        int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mava_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
-                                          double* scratch,
-                                          const double* const* src2ObjPtrs, int32_t src2Offset, int32_t src2ElemStride,
-                                          double* const* dstObjPtrs, int32_t dstOffset, int32_t dstElemStride,
-                                          int32_t width, int32_t height, int32_t count);
-vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
-                                          double* scratch,
-                                          const double* const* src2ElemPtrs, int32_t src2Offset, int32_t src2ObjStride,
-                                          double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
-                                          int32_t width, int32_t height, int32_t count);
 
 /* clang-format on */
 
