@@ -2596,6 +2596,96 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
                                      int32_t width, int32_t height, double* dst, int32_t count);
 
 /*
+ * Det: determinants of square matrices.
+ *
+ * `dst` receives one number for each matrix, without gaps, in every description. That of a singular matrix is 0, or nearly 0 for rounding.
+ * Nothing is scaled: determinants can overflow, or vanish when they are less than about 1e-35 (32f) or 1e-305 (64f).
+ * `scratch` has room for order * (order + 1) elements. Orders 2 to 6 leave it alone, but it must not be null.
+ * Returns the argument statuses.
+ */
+
+/* dst[0] = det(src) */
+vmkmStatusCode vmkmDet_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                             int32_t order, float* scratch, float* dst);
+vmkmStatusCode vmkmDet_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                               int32_t order, float* scratch, float* dst);
+vmkmStatusCode vmkmDet_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                             int32_t order, double* scratch, double* dst);
+vmkmStatusCode vmkmDet_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                               int32_t order, double* scratch, double* dst);
+
+/* dst[k] = det(src[k]) */
+vmkmStatusCode vmkmDet_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                              int32_t order, float* scratch, float* dst, int32_t count);
+vmkmStatusCode vmkmDet_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                int32_t order, float* scratch, float* dst, int32_t count);
+vmkmStatusCode vmkmDet_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                int32_t order, float* scratch, float* dst, int32_t count);
+vmkmStatusCode vmkmDet_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                              int32_t order, double* scratch, double* dst, int32_t count);
+vmkmStatusCode vmkmDet_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                int32_t order, double* scratch, double* dst, int32_t count);
+vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                int32_t order, double* scratch, double* dst, int32_t count);
+
+/*
+ * Invert: inverses of square matrices.
+ *
+ * A matrix is singular when its determinant, or a pivot on the way to it, is 0 or less than about 1e-35 (32f) or 1e-305 (64f). Because of
+ * rounding, many a matrix that should be singular has a larger one: its inverse then has very large elements. Nothing is scaled: the
+ * determinant can overflow, and the inverse is 0 or NaN then.
+ * Orders up to 6 are fast. Above, the time grows with the fifth power of the order: LUDecomp and LUBackSubst solve the same equations sooner.
+ * `scratch` has room for order * (order + 1) elements. Orders up to 6 leave it alone, but it must not be null.
+ * Works in place up to order 6.
+ * Returns the argument statuses, or vmkmErrSingularMatrix: then nothing is written for a singular matrix, and in an array, all members
+ * before the first singular one are inverted. Those behind it may be or not.
+ */
+
+/* dst = src^-1 */
+vmkmStatusCode vmkmInvert_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                float* scratch,
+                                float* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t order);
+vmkmStatusCode vmkmInvert_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                  float* scratch,
+                                  float* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t order);
+vmkmStatusCode vmkmInvert_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                double* scratch,
+                                double* dst, int32_t dstRowStride, int32_t dstElemStride,
+                                int32_t order);
+vmkmStatusCode vmkmInvert_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                  double* scratch,
+                                  double* const* dstElemPtrs, int32_t dstOffset,
+                                  int32_t order);
+
+/* dst[k] = src[k]^-1 */
+vmkmStatusCode vmkmInvert_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                 float* scratch,
+                                 float* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t order, int32_t count);
+vmkmStatusCode vmkmInvert_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                   float* scratch,
+                                   float* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t order, int32_t count);
+vmkmStatusCode vmkmInvert_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                   float* scratch,
+                                   float* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t order, int32_t count);
+vmkmStatusCode vmkmInvert_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                 double* scratch,
+                                 double* dst, int32_t dstObjStride, int32_t dstRowStride, int32_t dstElemStride,
+                                 int32_t order, int32_t count);
+vmkmStatusCode vmkmInvert_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                   double* scratch,
+                                   double* const* dstObjPtrs, int32_t dstOffset, int32_t dstRowStride, int32_t dstElemStride,
+                                   int32_t order, int32_t count);
+vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                   double* scratch,
+                                   double* const* dstElemPtrs, int32_t dstOffset, int32_t dstObjStride,
+                                   int32_t order, int32_t count);
+
+/*
  * LUDecomp: the triangular factors of square matrices of `order` rows, by Gaussian elimination with partial pivoting.
  *
  * Row i of the factors is row pivotOrder[i] of `dst`: left of column i the lower factor, whose diagonal of ones is not stored, and

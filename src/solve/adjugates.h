@@ -1,29 +1,16 @@
 #pragma once
 #include <immintrin.h>
 
-#include <limits>
-
-#include "arithmetic/row.h"
-#include "solve/minors.h"
+#include "arithmetic/sums.h"
+#include "solve/side_by_side.h"
+#include "solve/tolerance.h"
 
 // Inverses of orders 3 to 6 as cofactors divided by the determinant, of as many matrices side by side as a register has lanes.
-// An inverter returns the set of lanes whose matrices are singular. If there is one, it may have left anything in the inverses.
-namespace vmkm {
+// An inverter returns a set of lanes whose matrices are singular: not always all, but then at least one. There are no inverses then.
+namespace vmkm::inverse {
 
-template <class T> using Wide = Vector<T, fullLanes<T>>;
-
-inline Wide<float> inAllLanes(float x) { return _mm_set1_ps(x); }
-inline Wide<double> inAllLanes(double x) { return _mm_set1_pd(x); }
-inline Wide<float> magnitude(Wide<float> x) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), x); }
-inline Wide<double> magnitude(Wide<double> x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
-
-// What a determinant or a pivot must reach, for a matrix not to be singular.
-template <class T> constexpr T tolerance(int64_t order, int factor = 2) {
-    return static_cast<T>(factor * order * order * order) * std::numeric_limits<T>::min();
-}
 // A NaN is not below it.
-inline unsigned lanesBelow(float tolerance, Wide<float> x) { return _mm_movemask_ps(magnitude(x) < inAllLanes(tolerance)); }
-inline unsigned lanesBelow(double tolerance, Wide<double> x) { return _mm_movemask_pd(magnitude(x) < inAllLanes(tolerance)); }
+template <class T> unsigned lanesBelow(T tolerance, Wide<T> x) { return lanesWhere(magnitude(x) < inAllLanes(tolerance)); }
 
 // The orders of additions, by the columns on which the minors stand: the last ones (and all: determinants), the first ones, or the first
 // and the last without some in the middle.
@@ -43,11 +30,11 @@ template <const Expansions& by, class T> struct ByMinors {
 
     template <int n> static unsigned invert(const Elements<Value, n>& a, Elements<Value, n>& inverse) {
         Value reciprocal;
-        unsigned singular = 0;
-        const auto divideBy = [&](const auto& determinant) __attribute__((always_inline)) {
-            singular = lanesBelow(tolerance<T>(n), determinant.on[only(n) - 1]);
-            reciprocal = 1 / determinant.on[only(n) - 1];
-            return !singular;
+        const auto singularBy = [&](const auto& determinant) __attribute__((always_inline)) {
+            const Value value = determinant.on[only(n) - 1];
+            const unsigned singular = lanesBelow(tolerance<T>(n), value);
+            if (!singular) reciprocal = 1 / value;
+            return singular;
         };
         // The minors without column i make row i.
         const auto finishRow = [&]<unsigned columns>(const Minors<Value, n, columns>& minors) __attribute__((always_inline)) {
@@ -60,7 +47,7 @@ template <const Expansions& by, class T> struct ByMinors {
         if constexpr (n == 4) {
             const auto on23 = minorsOnColumns<2, 3>(a);
             const auto on123 = expanded<1, by.last3>(a, on23);
-            if (!divideBy(expanded<0, by.last4>(a, on123))) return singular;
+            if (const unsigned singular = singularBy(expanded<0, by.last4>(a, on123))) return singular;
             finishRow(on123);
             finishRow(expanded<0, by.last3>(a, on23));
             const auto on01 = minorsOnColumns<0, 1>(a);
@@ -70,7 +57,7 @@ template <const Expansions& by, class T> struct ByMinors {
             const auto on34 = minorsOnColumns<3, 4>(a);
             const auto on234 = expanded<2, by.last3>(a, on34);
             const auto on1234 = expanded<1, by.last4>(a, on234);
-            if (!divideBy(expanded<0, by.last5>(a, on1234))) return singular;
+            if (const unsigned singular = singularBy(expanded<0, by.last5>(a, on1234))) return singular;
             finishRow(on1234);
             finishRow(expanded<0, by.last4>(a, on234));
             finishRow(expanded<0, by.middle4>(a, expanded<1, by.last3>(a, on34)));
@@ -81,7 +68,7 @@ template <const Expansions& by, class T> struct ByMinors {
             const auto on345 = expanded<3, by.last3>(a, minorsOnColumns<4, 5>(a));
             const auto on2345 = expanded<2, by.last4>(a, on345);
             const auto on12345 = expanded<1, by.last5>(a, on2345);
-            if (!divideBy(expanded<0, by.last6>(a, on12345))) return singular;
+            if (const unsigned singular = singularBy(expanded<0, by.last6>(a, on12345))) return singular;
             finishRow(on12345);
             finishRow(expanded<0, by.last5>(a, on2345));
             finishRow(expanded<0, by.middle5>(a, expanded<1, by.last4>(a, on345)));
@@ -95,17 +82,17 @@ template <const Expansions& by, class T> struct ByMinors {
     }
 };
 
-// The inverse from its multiple by the determinant, which is the sum of the terms column 0 * row 0 in that order.
-template <class T, int factor, Order order, class Value, int n>
-[[gnu::always_inline]] inline unsigned divideByDeterminant(const Elements<Value, n>& a, Elements<Value, n>& inverse) {
+// The determinant by its first column, from the first row of its multiple of the inverse. The order is that of the rows.
+template <Order order, class Value, int n>
+[[gnu::always_inline]] inline Value determinant(const Elements<Value, n>& a, const Elements<Value, n>& multiple) {
     std::array<Value, n> terms;
-    for (int r = 0; r < n; ++r) terms[r] = a[r][0] * inverse[0][r];
-    const Value determinant = sum<order>(terms);
-    if (const unsigned singular = lanesBelow(tolerance<T>(n, factor), determinant)) return singular;
-    const Value reciprocal = 1 / determinant;
+    for (int r = 0; r < n; ++r) terms[r] = a[r][0] * multiple[0][r];
+    return sum<order>(terms);
+}
+
+template <class Value, int n> [[gnu::always_inline]] inline void scale(Elements<Value, n>& a, Value factor) {
     for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) inverse[i][j] = inverse[i][j] * reciprocal;
-    return 0;
+        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * factor;
 }
 
 template <class T, int factor, Order order> unsigned invert3(const Elements<Wide<T>, 3>& a, Elements<Wide<T>, 3>& inverse) {
@@ -114,40 +101,82 @@ template <class T, int factor, Order order> unsigned invert3(const Elements<Wide
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
             inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
         }
-    return divideByDeterminant<T, factor, order>(a, inverse);
+    const Wide<T> det = determinant<order>(a, inverse);
+    if (const unsigned singular = lanesBelow(tolerance<T>(3, factor), det)) return singular;
+    scale(inverse, 1 / det);
+    return 0;
 }
 
-// A cofactor of order 4 as the sum of its six products of three. Terms 2k and 2k + 1 take from row `alone` the k-th of the columns other
-// than `without`; of the two columns left, the first one gives its element in row g and the other one in row h, or the other way round.
-template <int alone, int g, int h, int without, Order order, class Value>
-[[gnu::always_inline]] inline Value cofactor4(const Elements<Value, 4>& a) {
+// A matrix whose determinant is all but zero is singular; or one whose last pivot is.
+enum class Singular { byDeterminant, byLastPivot };
+
+// As InverterOfAnyOrder does it.
+template <class T, Singular singular> unsigned invert2(const Elements<Wide<T>, 2>& a, Elements<Wide<T>, 2>& inverse) {
+    const Wide<T> least = inAllLanes(tolerance<T>(2));
+    const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
+    const Wide<T> pivot = exchanged ? a[1][0] : a[0][0];
+    if (const unsigned lanes = lanesBelow(tolerance<T>(2), pivot)) return lanes;
+    const Wide<T> multiple = (exchanged ? a[0][0] : a[1][0]) * (1 / pivot);
+    const Wide<T> last = (exchanged ? a[0][1] : a[1][1]) - (exchanged ? a[1][1] : a[0][1]) * multiple;
+    const Wide<T> det = (exchanged ? -last : last) * pivot;
+    const auto isSingular = singular == Singular::byLastPivot ? ~(magnitude(last) > least) : magnitude(det) <= least;
+    if (const unsigned lanes = lanesWhere(isSingular)) return lanes;
+    const Wide<T> reciprocal = 1 / det;
+    for (int i = 0; i < 2; ++i)
+        for (int j = 0; j < 2; ++j) {
+            const Wide<T> minor = a[1 - j][1 - i];
+            const Wide<T> scaled = (magnitude(minor) > least ? minor : least) * reciprocal;
+            inverse[i][j] = i == j ? scaled : -scaled;
+        }
+    return 0;
+}
+
+// A cofactor of order 4 as the sum of its six products. Terms 2k and 2k + 1 take from row `alone` the k-th of the columns other than
+// `without`; of the two columns left, the first one gives its element in row g and the other one in row h, or the other way round.
+template <Order order, class Value>
+[[gnu::always_inline]] inline Value cofactor4(const Elements<Value, 4>& a, int alone, int g, int h, int without) {
+    const auto column = [=](int place) { return place + (place >= without); };
     std::array<Value, 6> terms;
-    forEach<3>([&]<int k>() __attribute__((always_inline)) {
-        constexpr auto column = [](int place) { return place + (place >= without); };
-        constexpr int y = column(k == 0), z = column(2 - (k == 2));
+#pragma GCC unroll unrolled
+    for (int k = 0; k < 3; ++k) {
+        const int y = column(k == 0), z = column(2 - (k == 2));
         terms[2 * k] = a[alone][column(k)] * (a[g][y] * a[h][z]);
         terms[2 * k + 1] = a[alone][column(k)] * (a[h][y] * a[g][z]);
-    });
+    }
     return sum<order>(terms);
 }
 
-template <class Value, int n> [[gnu::always_inline]] inline Elements<Value, n> transposed(const Elements<Value, n>& a) {
-    Elements<Value, n> result;
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) result[i][j] = a[j][i];
-    return result;
+// The inverses of order 4 times the determinants, which are returned.
+[[gnu::always_inline]] inline Wide<float> adjugate4(const Elements<Wide<float>, 4>& a, Elements<Wide<float>, 4>& adjugate) {
+#pragma GCC unroll unrolled
+    for (int j = 0; j < 4; ++j) {
+        const int alone = (j + 2) % 4, g = j ^ 1, h = alone ^ 1;
+        adjugate[0][j] = cofactor4<"(2+((5+(1-0))-4))-3">(a, alone, g, h, 0);
+        adjugate[1][j] = cofactor4<"(4+(3+((0-1)-2)))-5">(a, alone, g, h, 1);
+        adjugate[2][j] = cofactor4<"(2+(5-(4+(0-1))))-3">(a, alone, g, h, 2);
+        adjugate[3][j] = cofactor4<"3+(((4-(1-0))-5)-2)">(a, alone, g, h, 3);
+    }
+    return determinant<"(3+1)+(2+0)">(a, adjugate);
+}
+[[gnu::always_inline]] inline Wide<double> adjugate4(const Elements<Wide<double>, 4>& a, Elements<Wide<double>, 4>& adjugate) {
+    Elements<Wide<double>, 4> columns;
+    for (int e = 0; e < 16; ++e) columns[e % 4][e / 4] = a[e / 4][e % 4];
+#pragma GCC unroll unrolled
+    for (int j = 0; j < 4; ++j) {
+        const int even = j % 2, odd = 1 - even;  // rows in which the minor is the cofactor, and in which it is its opposite
+        adjugate[even][j] = cofactor4<"0-1-2+3+4-5">(columns, odd, 2, 3, j);
+        adjugate[odd][j] = cofactor4<"1-0+2-3-4+5">(columns, even, 2, 3, j);
+        adjugate[even + 2][j] = cofactor4<"4-2-5+0+3-1">(columns, odd + 2, 0, 1, j);
+        adjugate[odd + 2][j] = cofactor4<"2-4+5-0-3+1">(columns, even + 2, 0, 1, j);
+    }
+    return determinant<"(0+2)+(1+3)">(a, adjugate);
 }
 
-inline unsigned invert4(const Elements<Wide<double>, 4>& a, Elements<Wide<double>, 4>& inverse) {
-    const auto columns = transposed(a);
-    forEach<16>([&]<int e>() __attribute__((always_inline)) {
-        constexpr int i = e / 4, j = e % 4, g = i < 2 ? 2 : 0;
-        constexpr auto order = i < 2         ? (i + j) % 2 ? Order("1-0+2-3-4+5") : Order("0-1-2+3+4-5")
-                                       : (i + j) % 2 ? Order("2-4+5-0-3+1")
-                                             : Order("4-2-5+0+3-1");
-        inverse[i][j] = cofactor4<i ^ 1, g, g + 1, j, order>(columns);
-    });
-    return divideByDeterminant<double, 4, "(0+2)+(1+3)">(a, inverse);
+template <class T, int factor> unsigned invert4(const Elements<Wide<T>, 4>& a, Elements<Wide<T>, 4>& inverse) {
+    const Wide<T> det = adjugate4(a, inverse);
+    if (const unsigned singular = lanesBelow(tolerance<T>(4, factor), det)) return singular;
+    scale(inverse, 1 / det);
+    return 0;
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::inverse

@@ -1,26 +1,27 @@
 #pragma once
 #include <array>
 #include <bit>
-#include <utility>
+#include <cstddef>
 
 #include "arithmetic/sums.h"
 
 // Minors of a small matrix, the determinants of its parts: each is formed once and serves all larger ones that contain it.
-// Everything is straight-line code over a value type that is one number, or the same number of several matrices.
-namespace vmkm {
+// They are of a value type that is one number, or the same number of several matrices.
+namespace vmkm::inverse {
 
-template <class Value, int n> struct Elements {
-    Value of[n][n];
+// Loops over minors become straight-line code, so that their tables vanish; with sanitizers, that would take minutes to compile.
+#ifdef __SANITIZE_ADDRESS__
+constexpr int unrolled = 1;
+#else
+constexpr int unrolled = 64;
+#endif
 
-    Value* operator[](int i) { return of[i]; }
-    const Value* operator[](int i) const { return of[i]; }
+template <class Value, int n> struct Elements {  // row by row
+    Value all[n * n];
+
+    Value* operator[](int i) { return all + i * n; }
+    const Value* operator[](int i) const { return all + i * n; }
 };
-
-// Calls use.template operator()<i>() for i = 0 ... n - 1.
-template <int n, class Use> [[gnu::always_inline]] inline void forEach(const Use& use) {
-    [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) { (use.template operator()<i>(), ...); }
-    (std::make_integer_sequence<int, n>{});
-}
 
 // A set of rows or columns: the number whose bit r stands for row r.
 constexpr unsigned only(auto... members) { return (0u | ... | (1u << members)); }
@@ -31,10 +32,10 @@ template <class Value, int n, unsigned columns> struct Minors {
     std::array<Value, 1 << n> on;  // of these, only sets of `size` rows are used
 };
 
-// In which order the terms of an expansion are added: by their place in the minor, and perhaps by the rows on which it stands.
+// The order in which the terms of an expansion are added and subtracted, "0-1+2", by their places in the minor. It may depend on the rows.
 template <std::size_t length> struct Expansion {
-    Order<length> others, withLastRow, withoutFirstRow, withoutThirdRow;  // the two last ones of minors that lack only one row
     using Text = const char (&)[length];
+    Order<length> others, withLastRow, withoutFirstRow, withoutThirdRow;  // the two last ones of minors that lack only one row
 
     constexpr Expansion(Text all) : Expansion(all, all) {}
     constexpr Expansion(Text others, Text last) : Expansion(others, last, last) {}
@@ -42,39 +43,79 @@ template <std::size_t length> struct Expansion {
     constexpr Expansion(Text others, Text last, Text notFirst, Text notThird)
         : others(others), withLastRow(last), withoutFirstRow(notFirst), withoutThirdRow(notThird) {}
 
-    constexpr const Order<length>& of(unsigned rows, int n) const {
+    constexpr const char* of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
-        return missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : missing == only(2) ? withoutThirdRow : withLastRow;
+        const Order<length>& order = missing >> (n - 1)   ? others
+                                     : missing == only(0) ? withoutFirstRow
+                                     : missing == only(2) ? withoutThirdRow
+                                                          : withLastRow;
+        return order.text;
     }
 };
 
-// Calls use.template operator()<rows>() for every set of `size` of n rows.
-template <int n, int size, class Use> [[gnu::always_inline]] inline void forRows(const Use& use) {
-    forEach<1 << n>([&]<int set>() __attribute__((always_inline)) {
-        if constexpr (std::popcount(unsigned{set}) == size) use.template operator()<unsigned{set}>();
-    });
-}
+template <int n, int size>
+constexpr auto setsOfRows = [] {
+    constexpr int sets = [] {
+        int count = 0;
+        for (unsigned rows = 0; rows < only(n); ++rows) count += std::popcount(rows) == size;
+        return count;
+    }();
+    std::array<unsigned, sets> result{};
+    for (unsigned rows = 0, next = 0; rows < only(n); ++rows)
+        if (std::popcount(rows) == size) result[next++] = rows;
+    return result;
+}();
 
 template <int first, int second, class Value, int n> [[gnu::always_inline]] inline auto minorsOnColumns(const Elements<Value, n>& a) {
     Minors<Value, n, only(first, second)> minors;
-    forRows<n, 2>([&]<unsigned rows>() __attribute__((always_inline)) {
-        constexpr int r = std::countr_zero(rows), s = std::bit_width(rows) - 1;
-        minors.on[rows] = a[r][first] * a[s][second] - a[r][second] * a[s][first];
-    });
+    constexpr auto& sets = setsOfRows<n, 2>;
+#pragma GCC unroll unrolled
+    for (std::size_t s = 0; s < sets.size(); ++s) {
+        const int r = std::countr_zero(sets[s]), t = std::bit_width(sets[s]) - 1;
+        minors.on[sets[s]] = a[r][first] * a[t][second] - a[r][second] * a[t][first];
+    }
     return minors;
 }
+
+struct ExpansionTerm {
+    int row;
+    unsigned otherRows;
+    bool negative;
+};
+template <int n, int size, Expansion expansion>
+constexpr auto expansionTerms = [] {
+    std::array<std::array<ExpansionTerm, size>, setsOfRows<n, size>.size()> all{};
+    for (std::size_t s = 0; s < all.size(); ++s) {
+        const unsigned rows = setsOfRows<n, size>[s];
+        const char* order = expansion.of(rows, n);
+        for (ExpansionTerm& term : all[s]) {
+            term.negative = *order == '-';
+            if (*order == '-' || *order == '+') ++order;
+            int place = *order++ - '0';
+            while (!(rows & only(term.row)) || place--) ++term.row;
+            term.otherRows = rows & ~only(term.row);
+        }
+    }
+    return all;
+}();
 
 // With one more column, along which they are expanded.
 template <int column, Expansion expansion, class Value, int n, unsigned columns>
 [[gnu::always_inline]] inline auto expanded(const Elements<Value, n>& a, const Minors<Value, n, columns>& minors) {
     Minors<Value, n, columns | only(column)> larger;
-    forRows<n, larger.size>([&]<unsigned rows>() __attribute__((always_inline)) {
-        std::array<Value, larger.size> terms;
-        for (int r = 0, place = 0; r < n; ++r)
-            if (rows & only(r)) terms[place++] = a[r][column] * minors.on[rows & ~only(r)];
-        larger.on[rows] = sum<expansion.of(rows, n)>(terms);
-    });
+    constexpr auto& terms = expansionTerms<n, larger.size, expansion>;
+#pragma GCC unroll unrolled
+    for (std::size_t s = 0; s < terms.size(); ++s) {
+        Value sum{};
+#pragma GCC unroll unrolled
+        for (int t = 0; t < larger.size; ++t) {
+            const ExpansionTerm& term = terms[s][t];
+            const Value product = a[term.row][column] * minors.on[term.otherRows];
+            sum = t == 0 ? (term.negative ? -product : product) : term.negative ? sum - product : sum + product;
+        }
+        larger.on[setsOfRows<n, larger.size>[s]] = sum;
+    }
     return larger;
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::inverse
