@@ -3198,6 +3198,221 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
                                                   double* values, int32_t order, int32_t count);
 
 /*
+ * Eigenvalues of general square matrices, and their eigenvectors.
+ *
+ * The eigenvalues of object k stand at realParts[k * order] and imagParts[k * order] and behind, without gaps and unsorted, in every
+ * description. Complex ones come in pairs, the one with the positive imaginary part first.
+ *
+ * `scratch` is memory to work in, of the size that a GetBufSize function gives for `order`: it serves the whole call, whatever `count`.
+ * Its contents don't matter, before and after. The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
+ *
+ * Returns the argument statuses, or vmkmErrNoConvergence when the iteration for a matrix does not end. That matrix then has the
+ * eigenvalues found so far, in the last positions, and its vectors are not written. Matrices before it are complete, those behind it may
+ * be untouched.
+ */
+
+/*
+ * The size of `scratch` in bytes, for eigenvalues alone and for eigenvalues with vectors.
+ * Returns vmkmErrNullPointer, or vmkmErrSizeNotPositive for an order that is below 1 or so large that the size does not fit.
+ */
+vmkmStatusCode vmkmEigenValuesGetBufSize_32f(int32_t order, int32_t* scratchSize);
+vmkmStatusCode vmkmEigenValuesGetBufSize_64f(int32_t order, int32_t* scratchSize);
+vmkmStatusCode vmkmEigenValuesVectorsGetBufSize_32f(int32_t order, int32_t* scratchSize);
+vmkmStatusCode vmkmEigenValuesVectorsGetBufSize_64f(int32_t order, int32_t* scratchSize);
+
+/*
+ * EigenValues: the eigenvalues alone.
+ *
+ * Elements of up to 1.2e-7 (32f) or 2.2e-16 (64f) off the diagonal may count as zero, however small the others are: multiply matrices
+ * of small elements by a constant first. The iteration may not end when there are elements beyond 1e19 (32f) or 1e150 (64f).
+ */
+
+/* the eigenvalues of src */
+vmkmStatusCode vmkmEigenValues_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                     float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValues_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                       float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValues_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                     double* realParts, double* imagParts, int32_t order, double* scratch);
+vmkmStatusCode vmkmEigenValues_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                       double* realParts, double* imagParts, int32_t order, double* scratch);
+
+/* the eigenvalues of src[k] */
+vmkmStatusCode vmkmEigenValues_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                      float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValues_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                        float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValues_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                        float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValues_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                      double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValues_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
+                                        double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValues_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                        double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+
+/*
+ * EigenValuesVectors: the eigenvalues, and for each the eigenvectors of the matrix and of its transpose.
+ *
+ * Column j belongs to the eigenvalue in position j:
+ *   rightVectors: transpose(src) * x = lambda * x        leftVectors: src * y = lambda * y
+ * The vectors of a complex pair in positions j and j + 1 have their real part in column j and their imaginary part in column j + 1. This
+ * x belongs to the eigenvalue in position j, this y to the one in position j + 1; the conjugate vectors belong to the other one.
+ * Every vector has the length 1, and the largest element of a complex one is real.
+ *
+ * The iteration may not end when there are elements beyond 1e19, in 64f too; for single matrices in 64f, beyond 1e150.
+ * vmkmErrNoConvergence also says that nothing is left of a complex vector.
+ */
+
+/* the eigenvalues and both sets of eigenvectors of src */
+vmkmStatusCode vmkmEigenValuesVectors_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                            float* rightVectors, int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                            float* leftVectors, int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                            float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                              float* const* rightVectorsElemPtrs, int32_t rightVectorsOffset,
+                                              float* const* leftVectorsElemPtrs, int32_t leftVectorsOffset,
+                                              float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                            double* rightVectors, int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                            double* leftVectors, int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                            double* realParts, double* imagParts, int32_t order, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                              double* const* rightVectorsElemPtrs, int32_t rightVectorsOffset,
+                                              double* const* leftVectorsElemPtrs, int32_t leftVectorsOffset,
+                                              double* realParts, double* imagParts, int32_t order, double* scratch);
+
+/* the eigenvalues and both sets of eigenvectors of src[k] */
+vmkmStatusCode vmkmEigenValuesVectors_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                             float* rightVectors, int32_t rightVectorsObjStride,
+                                             int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                             float* leftVectors, int32_t leftVectorsObjStride,
+                                             int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                             float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset,
+                                               int32_t srcRowStride, int32_t srcElemStride,
+                                               float* const* rightVectorsObjPtrs, int32_t rightVectorsOffset,
+                                               int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                               float* const* leftVectorsObjPtrs, int32_t leftVectorsOffset,
+                                               int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                               float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                               float* const* rightVectorsElemPtrs, int32_t rightVectorsOffset,
+                                               int32_t rightVectorsObjStride,
+                                               float* const* leftVectorsElemPtrs, int32_t leftVectorsOffset,
+                                               int32_t leftVectorsObjStride,
+                                               float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                             double* rightVectors, int32_t rightVectorsObjStride,
+                                             int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                             double* leftVectors, int32_t leftVectorsObjStride,
+                                             int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                             double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset,
+                                               int32_t srcRowStride, int32_t srcElemStride,
+                                               double* const* rightVectorsObjPtrs, int32_t rightVectorsOffset,
+                                               int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
+                                               double* const* leftVectorsObjPtrs, int32_t leftVectorsOffset,
+                                               int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
+                                               double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectors_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                               double* const* rightVectorsElemPtrs, int32_t rightVectorsOffset,
+                                               int32_t rightVectorsObjStride,
+                                               double* const* leftVectorsElemPtrs, int32_t leftVectorsOffset,
+                                               int32_t leftVectorsObjStride,
+                                               double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+
+/*
+ * EigenValuesVectorsLeft, EigenValuesVectorsRight: the eigenvalues, and one set of eigenvectors.
+ *
+ * `vectors` is what EigenValuesVectors writes to leftVectors or rightVectors, in the same layout: Left gives the vectors of the matrix
+ * itself, Right those of its transpose.
+ *
+ * The elements must be within the range of float, up to 1e19, in double precision too: otherwise the iteration may not end.
+ * vmkmErrNoConvergence of Right also says that nothing is left of a complex vector.
+ */
+
+/* src * y = lambda * y */
+vmkmStatusCode vmkmEigenValuesVectorsLeft_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                                float* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                                float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                                  float* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                  float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                                double* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                                double* realParts, double* imagParts, int32_t order, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                                  double* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                  double* realParts, double* imagParts, int32_t order, double* scratch);
+
+/* src[k] * y = lambda * y */
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                                 float* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride,
+                                                 int32_t vectorsElemStride,
+                                                 float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride,
+                                                   int32_t srcElemStride,
+                                                   float* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride,
+                                                   int32_t vectorsElemStride,
+                                                   float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                   float* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                   float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                                 double* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride,
+                                                 int32_t vectorsElemStride,
+                                                 double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride,
+                                                   int32_t srcElemStride,
+                                                   double* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride,
+                                                   int32_t vectorsElemStride,
+                                                   double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsLeft_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                   double* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                   double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+
+/* transpose(src) * x = lambda * x */
+vmkmStatusCode vmkmEigenValuesVectorsRight_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
+                                                 float* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                                 float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
+                                                   float* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                   float* realParts, float* imagParts, int32_t order, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_m_64f(const double* src, int32_t srcRowStride, int32_t srcElemStride,
+                                                 double* vectors, int32_t vectorsRowStride, int32_t vectorsElemStride,
+                                                 double* realParts, double* imagParts, int32_t order, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
+                                                   double* const* vectorsElemPtrs, int32_t vectorsOffset,
+                                                   double* realParts, double* imagParts, int32_t order, double* scratch);
+
+/* transpose(src[k]) * x = lambda * x */
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                                  float* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride,
+                                                  int32_t vectorsElemStride,
+                                                  float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride,
+                                                    int32_t srcElemStride,
+                                                    float* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride,
+                                                    int32_t vectorsElemStride,
+                                                    float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_32f_P(const float* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                    float* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                    float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_64f(const double* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
+                                                  double* vectors, int32_t vectorsObjStride, int32_t vectorsRowStride,
+                                                  int32_t vectorsElemStride,
+                                                  double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_64f_L(const double* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride,
+                                                    int32_t srcElemStride,
+                                                    double* const* vectorsObjPtrs, int32_t vectorsOffset, int32_t vectorsRowStride,
+                                                    int32_t vectorsElemStride,
+                                                    double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+vmkmStatusCode vmkmEigenValuesVectorsRight_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOffset, int32_t srcObjStride,
+                                                    double* const* vectorsElemPtrs, int32_t vectorsOffset, int32_t vectorsObjStride,
+                                                    double* realParts, double* imagParts, int32_t order, int32_t count, double* scratch);
+
+/*
  * Fixed sizes: the vectors and 4x4 matrices of three-dimensional graphics, one at a time and in 32f.
  *
  * v2, v3 and v4 are vectors of 2, 3 and 4 adjacent elements, m4 is a 4x4 matrix of 16 adjacent elements, row by row. Only arrays of

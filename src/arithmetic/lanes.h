@@ -31,7 +31,8 @@ template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std
 // a status. Objects before the first that fails are served, those behind it are left alone.
 template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode inGroupsUntilFailure(std::ptrdiff_t count, const Step& step) {
     std::ptrdiff_t first = 0;
-    while (first + lanes <= count && !step.template operator()<lanes>(first)) first += lanes;
+    if constexpr (lanes > 1)
+        while (first + lanes <= count && !step.template operator()<lanes>(first)) first += lanes;
     for (; first < count; ++first)
         if (const vmkmStatusCode failure = step.template operator()<1>(first)) return failure;
     return vmkmOk;

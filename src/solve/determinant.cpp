@@ -46,8 +46,8 @@ template <bool array, Rows rows, int n, class T, class Source>
     else {
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-        constexpr bool strided = rows == Rows::apart && requires { source.elemStride; };
-        return determinant < strided && n == 4 > (columns);
+        constexpr bool strided = n == 4 && rows == Rows::apart && requires { source.elemStride; };
+        return determinant<strided>(columns);
     }
 }
 template <bool array, Rows rows, int n, class T, class Source> [[gnu::noinline]] Wide<T> determinantsByCall(const Source& source) {

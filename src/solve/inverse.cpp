@@ -57,10 +57,13 @@ template <class T, class D, bool array, bool adjacent, int n> constexpr auto inv
         if constexpr (!adjacent || (single && array && std::is_same_v<D, Standard>)) return invert3<T, 2, "0+1+2">;
         else if constexpr (single) return invert3<T, 2, "1+2+0">;
         else return invert3<T, 4, "0+2+1">;
+    } else if constexpr (!adjacent && array) {
+        return ByMinors<arrayApart, T>::template invert<n>;
     } else if constexpr (!adjacent) {
-        return ByMinors < array ? arrayApart : singleApart, T > ::template invert<n>;
+        return ByMinors<singleApart, T>::template invert<n>;
     } else if constexpr (n == 4) {
-        return invert4 < T, single ? 2 : 4 > ;
+        constexpr int factor = single ? 2 : 4;
+        return invert4<T, factor>;
     } else if constexpr (!single) {
         return ByMinors<adjacent64f, T>::template invert<n>;
     } else if constexpr (n == 5) {
