@@ -143,6 +143,10 @@ TEST(LUDecomp, StopsAtASingularMatrix) {
                     EXPECT_EQ(rowsOf(dst, k), expected) << k;
                     EXPECT_EQ(Order(&orders[k * n], &orders[k * n] + n), expectedOrder) << k;
                 }
+                if (n == 2) {  // also in place
+                    EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), src, n, count), vmkmErrSingularMatrix);
+                    EXPECT_EQ(rowsOf(src, singular), rowsOf(dst, singular));
+                }
             }
     });
 }
