@@ -32,11 +32,15 @@
  *            also when `count` is 1; offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
+ *            When a matrix of an array fails, because it is singular, say, those before it are done; those behind it may be or not.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
  * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the
  *            family allows it. "Works in place" there means that `dst` may be a source, with the same elements at the same positions,
  *            if that source is used as stored and is an array when `dst` is one.
+ *
+ *            `scratch` is memory to work in, of the size that the comment of the family gives. Its contents do not matter, before and
+ *            after the call, and one serves a whole array. Calls at the same time need one each.
  *
  * Threads    Large arrays are spread over several threads; the results do not depend on their number. Any number of threads may
  *            call the library at the same time. The caller's rounding and flush-to-zero modes hold for the whole call.
@@ -2637,8 +2641,7 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
  * Orders up to 6 are fast. Above, the time grows with the fifth power of the order: LUDecomp and LUBackSubst solve the same equations sooner.
  * `scratch` has room for order * (order + 1) elements. Orders up to 6 leave it alone, but it must not be null.
  * Works in place up to order 6.
- * Returns the argument statuses, or vmkmErrSingularMatrix: then nothing is written for a singular matrix, and in an array, all members
- * before the first singular one are inverted. Those behind it may be or not.
+ * Returns the argument statuses, or vmkmErrSingularMatrix: nothing is written for a singular matrix.
  */
 
 /* dst = src^-1 */
@@ -2693,8 +2696,7 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. The matrices before the singular one are then done. It has itself some rows of
- * `dst` and `pivotOrder` written; what is behind it is left alone, except where other threads work.
+ * number, for others not above the machine epsilon. A singular matrix has some rows of `dst` and `pivotOrder` written.
  */
 
 /* The factors of src */
@@ -2842,7 +2844,7 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * nothing above the diagonal of `dst` is written. Works in place.
  * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is not positive. Pivots up
  * to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride other than 8
- * except for orders 3 to 5. The matrix that fails holds a part of its factor; those before it are done, of those behind it some may be.
+ * except for orders 3 to 5. A matrix that fails holds a part of its factor.
  */
 
 /* src = L L^T */
@@ -2963,10 +2965,10 @@ vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs
  *
  * `dst` receives R on and above the diagonal. Q = H_0 H_1 ... with H_j = I - 2 v v^T / (v^T v): v is 0 above row j and 1 in row j; what is
  * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
- * `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
+ * `scratch` is room for `height` elements.
  * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
  * before it, or is small: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square
- * matrix may be so. The matrix that fails is partly reduced; those before it are done, of those behind it some may be.
+ * matrix may be so. A matrix that fails is partly reduced.
  */
 
 /* src = Q R */
@@ -3017,7 +3019,7 @@ vmkmStatusCode vmkmQRDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * QRBackSubst: solves A x = b with the result of QRDecomp for A; if A has more rows than columns, x minimises |A x - b|.
  *
  * `src` is that result, with its `width` and `height`; `src2` holds b, of `height` elements, and `dst` receives x, of `width` elements.
- * Works in place: `dst` may be `src2`. `scratch` is memory for `height` elements; its contents do not matter before the call or after it.
+ * Works in place: `dst` may be `src2`. `scratch` is room for `height` elements.
  * Returns the argument statuses, or vmkmErrShapeMismatch when `width` exceeds `height`. A zero on the diagonal of R is not reported: it
  * makes elements of x infinite or NaN.
  */
@@ -3113,7 +3115,7 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  *
  * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2,
  * where the one of larger magnitude comes first. Column j of `vectors` is the eigenvector of length 1 that belongs to value j.
- * `scratch` is room for order * order elements. What it holds after the call has no meaning.
+ * `scratch` is room for order * order elements.
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * The tolerances are FLT_EPSILON and DBL_EPSILON, whatever the size of the elements: multiply matrices of small elements by a power of 2
@@ -3123,7 +3125,6 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within the tolerance. For orders above 2, `values` and `vectors` are
  *                           complete all the same, but may not be in descending order; for order 2, they are left as they were.
  *   vmkmErrNoConvergence    There are no results for this matrix; what `values` and `vectors` hold for it has no meaning.
- * The members of an array before the one that fails are done. Those behind it are not, or only some of them when the array is large.
  */
 
 /* The eigenvalues of src */
@@ -3203,12 +3204,11 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
  * The eigenvalues of object k stand at realParts[k * order] and imagParts[k * order] and behind, without gaps and unsorted, in every
  * description. Complex ones come in pairs, the one with the positive imaginary part first.
  *
- * `scratch` is memory to work in, of the size that a GetBufSize function gives for `order`: it serves the whole call, whatever `count`.
- * Its contents don't matter, before and after. The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
+ * `scratch` has the size that a GetBufSize function gives for `order`.
+ * The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
  *
  * Returns the argument statuses, or vmkmErrNoConvergence when the iteration for a matrix does not end. That matrix then has the
- * eigenvalues found so far, in the last positions, and its vectors are not written. Matrices before it are complete, those behind it may
- * be untouched.
+ * eigenvalues found so far, in the last positions, and its vectors are not written.
  */
 
 /*
