@@ -2638,6 +2638,7 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
  * A matrix is singular when its determinant, or a pivot on the way to it, is 0 or less than about 1e-35 (32f) or 1e-305 (64f). Because of
  * rounding, many a matrix that should be singular has a larger one: its inverse then has very large elements. Nothing is scaled: the
  * determinant can overflow, and the inverse is 0 or NaN then.
+ * Arrays with a pointer per element go by the pivots alone for orders 2 and above 6.
  * Orders up to 6 are fast. Above, the time grows with the fifth power of the order: use LUDecomp and LUBackSubst to solve equations.
  * `scratch` has room for order * (order + 1) elements. Orders up to 6 leave it alone, but it must not be null.
  * Works in place up to order 6.
