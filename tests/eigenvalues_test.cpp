@@ -361,7 +361,8 @@ TEST(EigenValues, SizeOfScratch) {
     int32_t bytes = 7;
     EXPECT_EQ(vmkmEigenValuesGetBufSize_32f(0, nullptr), vmkmErrNullPointer);
     EXPECT_EQ(vmkmEigenValuesGetBufSize_32f(0, &bytes), vmkmErrSizeNotPositive);
-    EXPECT_EQ(vmkmEigenValuesVectorsGetBufSize_64f(9459, &bytes), vmkmErrSizeNotPositive);  // more than 2 GiB
+    for (int order : {9459, INT32_MAX})  // more than 2 GiB
+        EXPECT_EQ(vmkmEigenValuesVectorsGetBufSize_64f(order, &bytes), vmkmErrSizeNotPositive);
     EXPECT_EQ(bytes, 7);
     const std::tuple<decltype(&vmkmEigenValuesGetBufSize_32f), int, int> sizes[] = {
         {vmkmEigenValuesGetBufSize_32f, 3, 96},

@@ -113,6 +113,23 @@ TEST(EigenSym, SolvesUnluckyMatrices) {
     });
 }
 
+// A block of the first matrix falls apart in a sweep before that of the second has begun.
+TEST(EigenSym, LetsNoMatrixEndTheSweepOfAnother) {
+    const int n = 5;
+    const int matrices[][n * n] = {{1, 0, 2, 0, 0, 0, 1, 1, -1, 1, 2, 1, -1, 1, 0, 0, -1, 1, 1, -1, 0, 1, 0, -1, 3},
+                                   {1, 0, -2, -2, 2, 0, 3, 0, -1, 0, -2, 0, 1, 1, 1, -2, -1, 1, -1, -1, 2, 0, 1, -1, 1}};
+    everywhere([&]<class T, As as>() {
+        Objects<T, as, Kind::matrices> src(n, n, 2), vectors(n, n, 2);
+        for (int k : {0, 1})
+            for (int e = 0; e < n * n; ++e) src.set(k, e / n, e % n, matrices[k][e]);
+        T scratch[n * n], values[2 * n];
+        ASSERT_EQ(call(vectorsMa.get<T, as>(), src, scratch, vectors, values, n, 2), vmkmOk);
+        for (int k : {0, 1}) EXPECT_LT(fault(src, k, vectors, k, values + k * n, 1), 1e-3);
+        ASSERT_EQ(call(valuesMa.get<T, as>(), src, scratch, values, n, 2), vmkmOk);
+        EXPECT_NEAR(values[1], 2.489, 1e-3);
+    });
+}
+
 // What a caller sees of the tolerances and of the order of the eigenvalues.
 TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
     const double h = 1 / std::sqrt(2.0);

@@ -6,7 +6,8 @@ namespace {
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {
     using enum Check;
     if (const auto failure = Checks<nulls, sizes>::failure({shape, Once{}}, size)) return failure;
-    const int64_t bytes = scratchElements(shape.order, vectors) * int64_t{sizeof(T)};
+    constexpr int32_t tooLarge = 1 << 16;  // larger ones cannot be multiplied out
+    const int64_t bytes = scratchElements(std::min(shape.order, tooLarge), vectors) * int64_t{sizeof(T)};
     if (bytes > INT32_MAX) return vmkmErrSizeNotPositive;
     store(size.base, static_cast<int32_t>(bytes));
     return vmkmOk;

@@ -126,7 +126,7 @@ template <class List, class Couplings, class Vectors>
                     couplings.update(parted, i, b);
                     if (i + 1 < last) couplings.update(parted, i + 1, Real{});
                     end = choose(parted, Real{}, end), active = end > i;
-                    if (!any(active)) break;
+                    if (!any(end > l)) break;  // others may begin further up
                 }
                 r = choose(active, r, one);
                 const Real reciprocal = scaledRotations ? 1 / r : one;
