@@ -7,44 +7,10 @@
 
 #include "arithmetic/row.h"
 #include "frame/elements.h"
-#include "vmkm.h"
 
 // Objects side by side: a vector holds the same element of as many objects as it has lanes, so that a computation
 // written for one object serves them all, and gives each the bits that it would have alone.
 namespace vmkm {
-
-template <int lanes> using Group = std::array<std::ptrdiff_t, lanes>;  // objects, counted from the group's first
-
-// Calls `step(first, group)` for groups of `lanes` objects. Where fewer are left, the last one takes the other lanes:
-// it is computed and stored more than once, each time the same.
-template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std::ptrdiff_t count, const Step& step) {
-    Group<lanes> group;
-    for (int l = 0; l < lanes; ++l) group[l] = l;
-    std::ptrdiff_t first = 0;
-    for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
-        for (; first < end; first += lanes) step(first, group);
-        for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - first - 1);
-    }
-}
-
-// The same for work that may fail: `step.template operator()<n>(first)` serves n objects from `first` on, or stores nothing and returns
-// a status. Objects before the first that fails are served, those behind it are left alone.
-template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode inGroupsUntilFailure(std::ptrdiff_t count, const Step& step) {
-    std::ptrdiff_t first = 0;
-    if constexpr (lanes > 1)
-        while (first + lanes <= count && !step.template operator()<lanes>(first)) first += lanes;
-    for (; first < count; ++first)
-        if (const vmkmStatusCode failure = step.template operator()<1>(first)) return failure;
-    return vmkmOk;
-}
-
-template <class View, std::size_t lanes>
-[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
-    const auto from = view.from(first);
-    std::array<decltype(from.member(0)), lanes> result;
-    for (std::size_t l = 0; l < lanes; ++l) result[l] = from.member(group[l]);
-    return result;
-}
 
 // One number, or the same number of several objects.
 template <class T, int lanes> struct SideBySide { using Type = Vector<T, lanes>; };

@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <array>
 
-#include "arithmetic/lanes.h"
+#include "arithmetic/together.h"
 #include "eigen/symmetric_solver.h"
 
 // Arrays of small matrices: several at a time, side by side. Element (i, j) of all of them, then the next element.
@@ -18,19 +18,20 @@ template <class Real, class T, bool withVectors>
 }
 
 // Writes the results if all matrices succeed, or whatever there is when they are all the `same` one.
-template <class Real, class T, class Source, class Vectors, std::size_t lanes>
-[[gnu::noinline]] vmkmStatusCode solveGroup(int n, const std::array<Source, lanes>& src, const std::array<Matrix<T>, lanes>& results,
-                                            const std::array<Vectors, lanes>& vectors, bool same) {
+template <class Real, class Source, class Results, class Vectors>
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, const Source& src, const Results& results, const Vectors& vectors, bool same) {
+    using T = typename Results::Element;
+    constexpr int lanes = Results::lanes;
     constexpr std::ptrdiff_t size = sizeof(T[lanes]);
     T elements[2][largestInGroups * largestInGroups][lanes], list[largestInGroups][lanes];
     const Matrix<T> a = {elements[0][0], n * size, size}, eigenvectors = {elements[1][0], n * size, size}, values = {list[0], 0, size};
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
-            for (std::size_t l = 0; l < lanes; ++l) a.at(i, j)[l] = load(src[l].at(i, j));
+            for (int l = 0; l < lanes; ++l) a.at(i, j)[l] = load(src[l].at(i, j));
 
     const vmkmStatusCode status = solveTogether<Real, T, wanted<Vectors>>(n, a, values, eigenvectors);
     if (status && !same) return status;
-    for (std::size_t l = 0; l < lanes; ++l) {
+    for (int l = 0; l < lanes; ++l) {
         for (int j = 0; j < n; ++j) store(results[l].at(0, j), values.at(0, j)[l]);
         if constexpr (wanted<Vectors>)
             for (int i = 0; i < n; ++i)
@@ -42,17 +43,10 @@ template <class Real, class T, class Source, class Vectors, std::size_t lanes>
 template <class Real, class T, class Source, class Vectors>
 vmkmStatusCode solveInGroups(int n, std::ptrdiff_t count, const Source& src, const Strided<T>& results, const Vectors& vectors) {
     constexpr int lanes = numbersIn<Real>;
-    const auto solveThese = [&](std::ptrdiff_t first, const Group<lanes>& group, bool same) {
+    return untilFailure<lanes>(count, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+        const bool same = !group.back();
         return solveGroup<Real>(n, members(src, first, group), members(results, first, group), members(vectors, first, group), same);
-    };
-    vmkmStatusCode status = vmkmOk;
-    for (std::ptrdiff_t first = 0; first < count && !status; first += lanes) {
-        Group<lanes> group;  // where fewer are left, the last one takes the other lanes
-        for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - first - 1);
-        if (solveThese(first, group, false))
-            for (int l = 0; l < lanes && !status; ++l) status = solveThese(first + group[l], {}, true);
-    }
-    return status;
+    });
 }
 
 }  // namespace vmkm::symmetric

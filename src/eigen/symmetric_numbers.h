@@ -1,11 +1,8 @@
 #pragma once
-#include <immintrin.h>
-
-#include <cmath>
 #include <cstddef>
 #include <type_traits>
 
-#include "arithmetic/row.h"
+#include "arithmetic/numbers.h"
 #include "frame/operands.h"
 
 // The symmetric eigenproblem is written once for a type Real: one number, or the same number of several matrices. Comparisons of them
@@ -41,21 +38,9 @@ template <class Mask, class V> Twice<V> choose(Twice<Mask> mask, Twice<V> x, Twi
     return {mask.a ? x.a : y.a, mask.b ? x.b : y.b};
 }
 
-inline bool any(bool condition) { return condition; }
-inline bool any(Vector<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
-inline bool any(Vector<long, 2> mask) { return _mm_movemask_pd(reinterpret_cast<__m128d>(mask)); }
+using vmkm::any, vmkm::magnitude, vmkm::squareRoot;
 template <class Mask> bool any(Twice<Mask> mask) { return any(mask.a | mask.b); }
-
-inline float root(float x) { return std::sqrt(x); }
-inline double root(double x) { return std::sqrt(x); }
-inline Vector<float, 4> root(Vector<float, 4> x) { return _mm_sqrt_ps(x); }
-inline Vector<double, 2> root(Vector<double, 2> x) { return _mm_sqrt_pd(x); }
-template <class V> Twice<V> root(Twice<V> x) { return {root(x.a), root(x.b)}; }
-
-inline float magnitude(float x) { return std::abs(x); }
-inline double magnitude(double x) { return std::abs(x); }
-inline Vector<float, 4> magnitude(Vector<float, 4> x) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), x); }
-inline Vector<double, 2> magnitude(Vector<double, 2> x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
+template <class V> Twice<V> squareRoot(Twice<V> x) { return {squareRoot(x.a), squareRoot(x.b)}; }
 template <class V> Twice<V> magnitude(Twice<V> x) { return {magnitude(x.a), magnitude(x.b)}; }
 
 // As many numbers as Real holds, side by side in memory, where they are rounded to the type T.
@@ -108,6 +93,7 @@ struct NoVectors {
     NoVectors member(std::ptrdiff_t) const { return {}; }
 };
 template <class Real> NoVectors elements(NoVectors) { return {}; }
+template <class Group> NoVectors members(NoVectors, std::ptrdiff_t, const Group&) { return {}; }
 template <class Vectors> constexpr bool wanted = !std::is_same_v<Vectors, NoVectors>;
 
 }  // namespace vmkm::symmetric

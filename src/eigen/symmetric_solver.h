@@ -39,7 +39,7 @@ template <class Square, class List, class Vectors>
         const Real lead = a(k + 1, k);
         Real squares = lead * lead;
         for (int i = k + 2; i < n; ++i) squares = squares + a(i, k) * a(i, k);
-        const Real length = root(squares), signedLength = choose(lead < -tiny, 0 - length, length);
+        const Real length = squareRoot(squares), signedLength = choose(lead < -tiny, 0 - length, length);
         const auto leads = magnitude(lead) > tiny;
         const Real squaresOfV = choose(leads, (squares + lead * signedLength) * 2, squares + squares);
         auto reflects = !(squaresOfV <= tiny);
@@ -110,16 +110,16 @@ template <class List, class Couplings, class Vectors>
             if (sweeps == mostSweeps) return false;
 
             const Real coupling = choose(end > l, couplings(l), one);
-            Real g = (d(l + 1) - d(l)) / (2 * coupling), r = root(g * g + 1);
+            Real g = (d(l + 1) - d(l)) / (2 * coupling), r = squareRoot(g * g + 1);
             if constexpr (std::is_same_v<Real, float>)
-                if (shift.wideRoot) r = static_cast<float>(root(static_cast<double>(g * g) + 1));
+                if (shift.wideRoot) r = static_cast<float>(squareRoot(static_cast<double>(g * g) + 1));
             g = (atEnd - d(l)) + coupling / choose(g > (shift.anyPlusIsPlus ? 0 : tiny), g + r, g - r);
 
             Real s = one, c = one, p = {};
             for (int i = last - 1; i >= l; --i) {
                 auto active = end > i;
                 const Real f = s * couplings(i), b = c * couplings(i);
-                r = root(f * f + g * g);
+                r = squareRoot(f * f + g * g);
                 if (i + 1 < last) couplings.update(end > i + 1, i + 1, r);
                 if (const auto parted = active && r <= tiny; any(parted)) {  // the block falls apart here, which ends the sweep
                     d.update(parted, i + 1, d(i + 1) - List::rounded(p));

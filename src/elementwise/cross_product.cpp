@@ -1,4 +1,4 @@
-#include "arithmetic/lanes.h"
+#include "arithmetic/together.h"
 #include "elementwise/elementwise.h"
 
 namespace vmkm {

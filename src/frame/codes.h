@@ -35,6 +35,9 @@ struct ca {
     template <class Description, class T> using Operand = typename Description::template ScalarArray<T>;
 };
 
+// What tells a function of such operands how many objects there are.
+template <class Code> using CountOf = std::conditional_t<Code::array, Count, Once>;
+
 // The operand as the operation uses it; `stored` is the shape of the matrices in memory.
 template <class Code, class Operand> auto used(const Operand& operand, Shape stored) {
     if constexpr (Code::transposed) return operand.view(stored).transposed();

@@ -63,4 +63,15 @@ template <class Slice> vmkmStatusCode spread(int32_t count, int64_t nanoseconds,
     return context.failure == INT64_MAX ? vmkmOk : static_cast<vmkmStatusCode>(context.failure);
 }
 
+// Calls `slice(first, objects, scratch)` for all objects: with the caller's scratch memory, or in slices if the work exceeds the limit.
+template <class Many, class Slice>
+vmkmStatusCode inSlices(Many many, int64_t work, int32_t limit, int64_t nanoseconds, Scratch scratch, const Slice& slice) {
+    if constexpr (std::is_same_v<Many, Once>) return slice(0, 1, scratch.callers);
+    const auto shared = [&](int32_t first, int32_t objects, void* memory) __attribute__((noinline, flatten)) {  // by both ways
+        return slice(first, objects, memory);
+    };
+    if (work > limit) return spread(many.objects, nanoseconds, scratch, shared);
+    return shared(0, many.objects, scratch.callers);
+}
+
 }  // namespace vmkm

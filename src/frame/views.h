@@ -62,4 +62,12 @@ template <class T> Tabled<T> tabled(const Strided<T>& single) { return {&single.
 template <class T> Scattered<T> scattered(const Scattered<T>& view) { return view; }
 template <class T> Scattered<T> scattered(const Strided<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
 
+// How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
+enum class Elements { adjacent, strided, scattered };
+template <class T, class Use, class... Operands> auto withElements(const Use& use, const Operands&... operands) {
+    if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::scattered>();
+    else if (((operands.elemStride == sizeof(T)) && ...)) return use.template operator()<Elements::adjacent>();
+    else return use.template operator()<Elements::strided>();
+}
+
 }  // namespace vmkm

@@ -4,7 +4,7 @@
 #include <array>
 #include <utility>
 
-#include "arithmetic/lanes.h"
+#include "arithmetic/together.h"
 #include "arithmetic/row.h"
 #include "product/vector_apart.h"
 

@@ -4,6 +4,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "arithmetic/constants.h"
 #include "arithmetic/lanes.h"
 #include "frame/views.h"
 
@@ -14,8 +15,6 @@ namespace vmkm {
 
 // A view of one object that serves every member.
 template <class View> struct ForAll : View {};
-
-template <int n> using Constant = std::integral_constant<int, n>;
 
 template <class Value, int length> struct Registers : std::array<Value, length> {
     [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {

@@ -1,11 +1,10 @@
 #pragma once
-#include <immintrin.h>
-
 #include <array>
-#include <cmath>
 #include <cstddef>
 #include <type_traits>
 
+#include "arithmetic/constants.h"
+#include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
 #include "frame/checks.h"
 #include "frame/codes.h"
@@ -16,9 +15,6 @@
 // One number for each member of an array: what all reductions have in common.
 namespace vmkm {
 
-// How a call reaches the elements of its sources; it decides the order of additions.
-enum class Elements { adjacent, strided, scattered };
-
 // The road of every call: checks, then kernel<elements>(first, objects) for all members, in slices if the work exceeds its
 // limit. `objects` is a Count, or Once.
 template <class Many, class T, class Kernel, class... Operands>
@@ -27,7 +23,7 @@ vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limit limit,
     using enum Check;
     if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, sources..., dst)) return failure;
 
-    const auto run = [&]<Elements elements>() {
+    const auto run = [&]<Elements elements>() {  // these decide the order of additions
         if constexpr (std::is_same_v<Many, Once>) kernel.template operator()<elements>(0, count);
         else {
             // One function with everything in it, once: what GCC leaves as a call in a loop costs several times the sums.
@@ -38,9 +34,7 @@ vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limit limit,
             else spread(count.objects, work / (64 / int64_t{sizeof(T)}), slice);  // some 64 bytes take a nanosecond
         }
     };
-    if constexpr (!(requires { sources.elemStride; } && ...)) run.template operator()<Elements::scattered>();
-    else if (((sources.elemStride == sizeof(T)) && ...)) run.template operator()<Elements::adjacent>();
-    else run.template operator()<Elements::strided>();
+    withElements<T>(run, sources...);
     return vmkmOk;
 }
 
@@ -53,21 +47,8 @@ struct Plain {
     template <class Value> static Value of(Value sum) { return sum; }
 };
 struct Root {
-    static float of(float sum) { return std::sqrt(sum); }
-    static double of(double sum) { return std::sqrt(sum); }
-    static Vector<float, 4> of(Vector<float, 4> sums) { return _mm_sqrt_ps(sums); }
-    static Vector<double, 2> of(Vector<double, 2> sums) { return _mm_sqrt_pd(sums); }
+    template <class Value> static Value of(Value sum) { return squareRoot(sum); }
 };
-
-// Runs `use` with n as a constant if it is one of first..last, and says whether it was.
-template <int first, int last, class Use> [[gnu::always_inline]] inline bool withConstant(int n, const Use& use) {
-    if constexpr (first <= last) {
-        if (n != first) return withConstant<first + 1, last>(n, use);
-        use(Constant<first>{});
-        return true;
-    }
-    return false;
-}
 
 // Writes each member's result: `sumsOfGroup(k)` are the sums of the group of members from k on, `sumOfOne(k)` is that of member k.
 template <class Finish, class T, class Group, class One>

@@ -1,16 +1,17 @@
 #pragma once
-#include <immintrin.h>
-
+#include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
-#include "solve/side_by_side.h"
+#include "solve/minors.h"
 #include "solve/tolerance.h"
 
 // Inverses of orders 3 to 6 as cofactors divided by the determinant, of as many matrices side by side as a register has lanes.
-// An inverter returns a set of lanes whose matrices are singular: not always all, but then at least one. There are no inverses then.
-namespace vmkm::inverse {
+// An inverter returns false, and there are no inverses, if one of the matrices is singular.
+namespace vmkm {
 
-// A NaN is not below it.
-template <class T> unsigned lanesBelow(T tolerance, Wide<T> x) { return lanesWhere(magnitude(x) < inAllLanes(tolerance)); }
+template <class T> using Wide = Vector<T, fullLanes<T>>;
+
+// Whether one of these is all but 0. A NaN is not.
+template <class T> bool anyBelow(T tolerance, Wide<T> x) { return any(magnitude(x) < tolerance); }
 
 // The orders of additions, by the columns on which the minors stand: the last ones (and all: determinants), the first ones, or the first
 // and the last without some in the middle.
@@ -28,13 +29,13 @@ struct Expansions {
 template <const Expansions& by, class T> struct ByMinors {
     using Value = Wide<T>;
 
-    template <int n> static unsigned invert(const Elements<Value, n>& a, Elements<Value, n>& inverse) {
+    template <int n> static bool invert(const SquareOf<Value, n>& a, SquareOf<Value, n>& inverse) {
         Value reciprocal;
         const auto singularBy = [&](const auto& determinant) __attribute__((always_inline)) {
             const Value value = determinant.on[only(n) - 1];
-            const unsigned singular = lanesBelow(tolerance<T>(n), value);
-            if (!singular) reciprocal = 1 / value;
-            return singular;
+            if (anyBelow(tolerance<T>(n), value)) return true;
+            reciprocal = 1 / value;
+            return false;
         };
         // The minors without column i make row i.
         const auto finishRow = [&]<unsigned columns>(const Minors<Value, n, columns>& minors) __attribute__((always_inline)) {
@@ -47,7 +48,7 @@ template <const Expansions& by, class T> struct ByMinors {
         if constexpr (n == 4) {
             const auto on23 = minorsOnColumns<2, 3>(a);
             const auto on123 = expanded<1, by.last3>(a, on23);
-            if (const unsigned singular = singularBy(expanded<0, by.last4>(a, on123))) return singular;
+            if (singularBy(expanded<0, by.last4>(a, on123))) return false;
             finishRow(on123);
             finishRow(expanded<0, by.last3>(a, on23));
             const auto on01 = minorsOnColumns<0, 1>(a);
@@ -57,7 +58,7 @@ template <const Expansions& by, class T> struct ByMinors {
             const auto on34 = minorsOnColumns<3, 4>(a);
             const auto on234 = expanded<2, by.last3>(a, on34);
             const auto on1234 = expanded<1, by.last4>(a, on234);
-            if (const unsigned singular = singularBy(expanded<0, by.last5>(a, on1234))) return singular;
+            if (singularBy(expanded<0, by.last5>(a, on1234))) return false;
             finishRow(on1234);
             finishRow(expanded<0, by.last4>(a, on234));
             finishRow(expanded<0, by.middle4>(a, expanded<1, by.last3>(a, on34)));
@@ -68,7 +69,7 @@ template <const Expansions& by, class T> struct ByMinors {
             const auto on345 = expanded<3, by.last3>(a, minorsOnColumns<4, 5>(a));
             const auto on2345 = expanded<2, by.last4>(a, on345);
             const auto on12345 = expanded<1, by.last5>(a, on2345);
-            if (const unsigned singular = singularBy(expanded<0, by.last6>(a, on12345))) return singular;
+            if (singularBy(expanded<0, by.last6>(a, on12345))) return false;
             finishRow(on12345);
             finishRow(expanded<0, by.last5>(a, on2345));
             finishRow(expanded<0, by.middle5>(a, expanded<1, by.last4>(a, on345)));
@@ -78,49 +79,49 @@ template <const Expansions& by, class T> struct ByMinors {
             finishRow(expanded<5, by.first5>(a, on0123));
             finishRow(expanded<4, by.first5>(a, on0123));
         }
-        return 0;
+        return true;
     }
 };
 
 // The determinant by its first column, from the first row of its multiple of the inverse. The order is that of the rows.
 template <Order order, class Value, int n>
-[[gnu::always_inline]] inline Value determinant(const Elements<Value, n>& a, const Elements<Value, n>& multiple) {
+[[gnu::always_inline]] inline Value determinant(const SquareOf<Value, n>& a, const SquareOf<Value, n>& multiple) {
     std::array<Value, n> terms;
     for (int r = 0; r < n; ++r) terms[r] = a[r][0] * multiple[0][r];
     return sum<order>(terms);
 }
 
-template <class Value, int n> [[gnu::always_inline]] inline void scale(Elements<Value, n>& a, Value factor) {
+template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<Value, n>& a, Value factor) {
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * factor;
 }
 
-template <class T, int factor, Order order> unsigned invert3(const Elements<Wide<T>, 3>& a, Elements<Wide<T>, 3>& inverse) {
+template <class T, int factor, Order order> bool invert3(const SquareOf<Wide<T>, 3>& a, SquareOf<Wide<T>, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
             inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
         }
     const Wide<T> det = determinant<order>(a, inverse);
-    if (const unsigned singular = lanesBelow(tolerance<T>(3, factor), det)) return singular;
+    if (anyBelow(tolerance<T>(3, factor), det)) return false;
     scale(inverse, 1 / det);
-    return 0;
+    return true;
 }
 
 // A matrix whose determinant is all but zero is singular; or one whose last pivot is.
 enum class Singular { byDeterminant, byLastPivot };
 
 // As InverterOfAnyOrder does it.
-template <class T, Singular singular> unsigned invert2(const Elements<Wide<T>, 2>& a, Elements<Wide<T>, 2>& inverse) {
-    const Wide<T> least = inAllLanes(tolerance<T>(2));
+template <class T, Singular singular> bool invert2(const SquareOf<Wide<T>, 2>& a, SquareOf<Wide<T>, 2>& inverse) {
+    constexpr T least = tolerance<T>(2);
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
     const Wide<T> pivot = exchanged ? a[1][0] : a[0][0];
-    if (const unsigned lanes = lanesBelow(tolerance<T>(2), pivot)) return lanes;
+    if (anyBelow(least, pivot)) return false;
     const Wide<T> multiple = (exchanged ? a[0][0] : a[1][0]) * (1 / pivot);
     const Wide<T> last = (exchanged ? a[0][1] : a[1][1]) - (exchanged ? a[1][1] : a[0][1]) * multiple;
     const Wide<T> det = (exchanged ? -last : last) * pivot;
     const auto isSingular = singular == Singular::byLastPivot ? ~(magnitude(last) > least) : magnitude(det) <= least;
-    if (const unsigned lanes = lanesWhere(isSingular)) return lanes;
+    if (any(isSingular)) return false;
     const Wide<T> reciprocal = 1 / det;
     for (int i = 0; i < 2; ++i)
         for (int j = 0; j < 2; ++j) {
@@ -128,13 +129,13 @@ template <class T, Singular singular> unsigned invert2(const Elements<Wide<T>, 2
             const Wide<T> scaled = (magnitude(minor) > least ? minor : least) * reciprocal;
             inverse[i][j] = i == j ? scaled : -scaled;
         }
-    return 0;
+    return true;
 }
 
 // A cofactor of order 4 as the sum of its six products. Terms 2k and 2k + 1 take from row `alone` the k-th of the columns other than
 // `without`; of the two columns left, the first one gives its element in row g and the other one in row h, or the other way round.
 template <Order order, class Value>
-[[gnu::always_inline]] inline Value cofactor4(const Elements<Value, 4>& a, int alone, int g, int h, int without) {
+[[gnu::always_inline]] inline Value cofactor4(const SquareOf<Value, 4>& a, int alone, int g, int h, int without) {
     const auto column = [=](int place) { return place + (place >= without); };
     std::array<Value, 6> terms;
 #pragma GCC unroll unrolled
@@ -147,7 +148,7 @@ template <Order order, class Value>
 }
 
 // The inverses of order 4 times the determinants, which are returned.
-[[gnu::always_inline]] inline Wide<float> adjugate4(const Elements<Wide<float>, 4>& a, Elements<Wide<float>, 4>& adjugate) {
+[[gnu::always_inline]] inline Wide<float> adjugate4(const SquareOf<Wide<float>, 4>& a, SquareOf<Wide<float>, 4>& adjugate) {
 #pragma GCC unroll unrolled
     for (int j = 0; j < 4; ++j) {
         const int alone = (j + 2) % 4, g = j ^ 1, h = alone ^ 1;
@@ -158,8 +159,8 @@ template <Order order, class Value>
     }
     return determinant<"(3+1)+(2+0)">(a, adjugate);
 }
-[[gnu::always_inline]] inline Wide<double> adjugate4(const Elements<Wide<double>, 4>& a, Elements<Wide<double>, 4>& adjugate) {
-    Elements<Wide<double>, 4> columns;
+[[gnu::always_inline]] inline Wide<double> adjugate4(const SquareOf<Wide<double>, 4>& a, SquareOf<Wide<double>, 4>& adjugate) {
+    SquareOf<Wide<double>, 4> columns;
     for (int e = 0; e < 16; ++e) columns[e % 4][e / 4] = a[e / 4][e % 4];
 #pragma GCC unroll unrolled
     for (int j = 0; j < 4; ++j) {
@@ -172,11 +173,11 @@ template <Order order, class Value>
     return determinant<"(0+2)+(1+3)">(a, adjugate);
 }
 
-template <class T, int factor> unsigned invert4(const Elements<Wide<T>, 4>& a, Elements<Wide<T>, 4>& inverse) {
+template <class T, int factor> bool invert4(const SquareOf<Wide<T>, 4>& a, SquareOf<Wide<T>, 4>& inverse) {
     const Wide<T> det = adjugate4(a, inverse);
-    if (const unsigned singular = lanesBelow(tolerance<T>(4, factor), det)) return singular;
+    if (anyBelow(tolerance<T>(4, factor), det)) return false;
     scale(inverse, 1 / det);
-    return 0;
+    return true;
 }
 
-}  // namespace vmkm::inverse
+}  // namespace vmkm

@@ -3,7 +3,7 @@
 
 // Inverses of orders 5 and 6 in single precision, side by side: the leading columns are eliminated until a block of order 4 is left.
 // The matrices themselves are used up.
-namespace vmkm::inverse {
+namespace vmkm {
 
 using Floats = Wide<float>;
 
@@ -24,10 +24,10 @@ template <int leading, int... candidates> struct Exchange {
         int c = 0;
         ((candidates == leading ? void() : exchange(chosen[c], member(leading), member(candidates)), ++c), ...);
     }
-    template <int n> void columns(Elements<Floats, n>& a) const {
+    template <int n> void columns(SquareOf<Floats, n>& a) const {
         for (int i = 0; i < n; ++i) apply([&](int j) -> Floats& { return a[i][j]; });
     }
-    template <int n> void rows(Elements<Floats, n>& a) const {
+    template <int n> void rows(SquareOf<Floats, n>& a) const {
         for (int j = 0; j < n; ++j) apply([&](int i) -> Floats& { return a[i][j]; });
     }
 
@@ -39,21 +39,21 @@ private:
 };
 
 // The last four rows and columns of the inverse, from those of what is left of `a`.
-template <int n> [[gnu::always_inline]] inline unsigned invertBlock(const Elements<Floats, n>& a, Elements<Floats, n>& inverse) {
+template <int n> [[gnu::always_inline]] inline bool invertBlock(const SquareOf<Floats, n>& a, SquareOf<Floats, n>& inverse) {
     constexpr int first = n - 4;
-    Elements<Floats, 4> block, adjugate;
+    SquareOf<Floats, 4> block, adjugate;
     for (int e = 0; e < 16; ++e) block[e / 4][e % 4] = a[first + e / 4][first + e % 4];
     const Floats det = adjugate4(block, adjugate);
-    if (const unsigned singular = lanesBelow(tolerance<float>(n), det)) return singular;
+    if (anyBelow(tolerance<float>(n), det)) return false;
     const Floats reciprocal = 1 / det;
     for (int e = 0; e < 16; ++e) inverse[first + e / 4][first + e % 4] = adjugate[e / 4][e % 4] * reciprocal;
-    return 0;
+    return true;
 }
 
-inline unsigned invert5(Elements<Floats, 5>& b, Elements<Floats, 5>& x) {
+inline bool invert5(SquareOf<Floats, 5>& b, SquareOf<Floats, 5>& x) {
     const Exchange<0, 3, 2, 1, 0, 4> exchange(b[0]);
     exchange.columns(b);
-    if (const unsigned singular = lanesBelow(tolerance<float>(5), b[0][0])) return singular;
+    if (anyBelow(tolerance<float>(5), b[0][0])) return false;
     const Floats reciprocal = 1 / b[0][0];
     Floats negated[5];
     for (int i = 1; i < 5; ++i) {
@@ -61,19 +61,19 @@ inline unsigned invert5(Elements<Floats, 5>& b, Elements<Floats, 5>& x) {
         negated[i] = -multiplier;
         for (int j = 1; j < 5; ++j) b[i][j] = b[i][j] - b[0][j] * multiplier;
     }
-    if (const unsigned singular = invertBlock(b, x)) return singular;
+    if (!invertBlock(b, x)) return false;
     const auto row = [](const auto& term) { return ((term(1) + term(2)) + term(3)) + term(4); };
     for (int i = 1; i < 5; ++i) x[i][0] = row([&](int k) { return x[i][k] * negated[k]; });
     for (int j = 1; j < 5; ++j) x[0][j] = -(row([&](int k) { return x[k][j] * b[0][k]; }) * reciprocal);
     x[0][0] = reciprocal - row([&](int k) { return x[k][0] * b[0][k]; }) * reciprocal;
     exchange.rows(x);
-    return 0;
+    return true;
 }
 
-inline unsigned invert6(Elements<Floats, 6>& c, Elements<Floats, 6>& x) {
+inline bool invert6(SquareOf<Floats, 6>& c, SquareOf<Floats, 6>& x) {
     const Exchange<0, 5, 4, 3, 2, 1, 0> exchange(c[0]);
     exchange.columns(c);
-    if (const unsigned singular = lanesBelow(tolerance<float>(6), c[0][0])) return singular;
+    if (anyBelow(tolerance<float>(6), c[0][0])) return false;
     const Floats reciprocal = 1 / c[0][0];
     for (int i = 1; i < 6; ++i) {
         c[i][0] = c[i][0] * reciprocal;
@@ -82,14 +82,14 @@ inline unsigned invert6(Elements<Floats, 6>& c, Elements<Floats, 6>& x) {
 
     const Exchange<1, 5, 4, 3, 2, 1> exchange1(c[1]);
     exchange1.columns(c);
-    if (const unsigned singular = lanesBelow(tolerance<float>(6), c[1][1])) return singular;
+    if (anyBelow(tolerance<float>(6), c[1][1])) return false;
     const Floats reciprocal1 = 1 / c[1][1];
     for (int i = 2; i < 6; ++i) {
         c[i][1] = reciprocal1 * c[i][1];
         c[i][0] = c[i][0] - c[1][0] * c[i][1];
         for (int j = 2; j < 6; ++j) c[i][j] = c[i][j] - c[1][j] * c[i][1];
     }
-    if (const unsigned singular = invertBlock(c, x)) return singular;
+    if (!invertBlock(c, x)) return false;
 
     for (int i = 2; i < 6; ++i)
         for (int j = 0; j < 2; ++j) {
@@ -109,7 +109,7 @@ inline unsigned invert6(Elements<Floats, 6>& c, Elements<Floats, 6>& x) {
     for (int j = 2; j < 6; ++j) x[0][j] = minusRows(-(c[0][1] * x[1][j]), 0, 2, j) * reciprocal;
     exchange1.rows(x);
     exchange.rows(x);
-    return 0;
+    return true;
 }
 
-}  // namespace vmkm::inverse
+}  // namespace vmkm

@@ -1,5 +1,6 @@
 #pragma once
-#include "solve/cholesky_qr.h"
+#include "arithmetic/steps.h"
+#include "frame/views.h"
 
 // The Cholesky factor L of A = L L^T, in the lower triangle of a matrix: the reciprocals of L's diagonal elements stand on the diagonal,
 // so that no solution divides. Nothing above the diagonal is read or written.

@@ -1,4 +1,9 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "frame/threads.h"
 #include "solve/cholesky.h"
+#include "solve/small_orders.h"
 
 namespace vmkm {
 namespace {
@@ -36,21 +41,24 @@ template <int n, class Value, class T> [[gnu::always_inline]] inline int decompo
     return n;
 }
 
-// `alone` says that all members are the same one: if that fails, a part of the factor is written.
-template <int n, Elements elements, class T, int lanes, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decomposeGroup(const Source& from, const Destination& to, T tolerance, bool alone) {
-    Side<T, lanes> a[n][n];
-    forEachConstant<n>([&]<int i>() { loadRow<i + 1, elements, T, lanes>(a[i], from, i); });
-    const int failed = decompose(a, tolerance);
-    if (failed == n) {
-        forEachConstant<n>([&]<int i>() { storeRow<i + 1, elements, T, lanes>(a[i], to, i); });
-        return vmkmOk;
+template <Elements elements, class T> struct SmallDecomposition {
+    T tolerance;
+
+    template <int n, class Source, class Destination>
+    vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
+        Side<T, Source::lanes> a[n][n];
+        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<elements, i + 1>(a[i], from, i); });
+        const int failed = decompose(a, tolerance);
+        if (failed == n) {
+            forEachConstant<n>([&]<int i>(Constant<i>) { storeRow<elements, i + 1>(a[i], to, i); });
+            return vmkmOk;
+        }
+        int left = alone ? writtenBefore(failed, elements, n) : 0;
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j <= i && left; ++j, --left) store(to[0].at(i, j), numberOf(0, a[i][j]));
+        return vmkmErrNotPositiveDefinite;
     }
-    int left = alone ? writtenBefore(failed, elements, n) : 0;
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j <= i && left; ++j, --left) store(to.at(0, i, j), numberOf(0, a[i][j]));
-    return vmkmErrNotPositiveDefinite;
-}
+};
 
 // The same for any order, in the destination.
 template <Stepping by, class T, class A, class L> [[gnu::noinline]] vmkmStatusCode decompose(const A& a, const L& l, int n, T tolerance) {
@@ -78,18 +86,8 @@ template <class X> struct CholeskyDecomposition {
             const auto slice = [&](int32_t first, int32_t objects, void*) {
                 const auto a = src.view(shape).from(first);
                 const auto l = dst.view(shape).from(first);
-                const auto small = smallKernel(n, []<int order>() {
-                    return decomposeGroup<order, elements, T, lanesFor<X, T>, TogetherOf<decltype(a), lanesFor<X, T>>,
-                                          TogetherOf<decltype(l), lanesFor<X, T>>>;
-                });
-                if (small)
-                    return untilFailure<lanesFor<X, T>>(objects, [&](std::ptrdiff_t k, const auto& group) {
-                        return small(together(a, k, group), together(l, k, group), tolerance, !group.back());
-                    });
-                vmkmStatusCode failure = vmkmOk;
-                for (int k = 0; k < objects && !failure; ++k)
-                    failure = decompose<longSums<T, elements>>(a.member(k), l.member(k), n, tolerance);
-                return failure;
+                if (isSmall(n)) return sideBySide<lanesFor<X, T>>(n, objects, SmallDecomposition<elementsFor<X>(elements), T>{tolerance}, a, l);
+                return oneByOne(objects, [&](int k) { return decompose<longSums<T, elements>>(a.member(k), l.member(k), n, tolerance); });
             };
             const int64_t nanoseconds = isSmall(n) ? work / 2 : 2 * work;
             return inSlices(many, work, limits.of<T, D>().when(elements == Elements::adjacent), nanoseconds, {}, slice);

@@ -1,4 +1,9 @@
+#include "frame/checks.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "frame/threads.h"
 #include "solve/cholesky.h"
+#include "solve/small_systems.h"
 
 namespace vmkm {
 namespace {
@@ -13,16 +18,22 @@ constexpr int termOf(Back back, int n, int i, int t) {
     return i + 1 + t;
 }
 
-// Solves L L^T x = b in registers.
-template <int n, Back back, Elements elements, class T, int lanes> struct SmallSubstitution {
-    using Factors = Squares<T, lanes>;
+struct Backs {  // by order
+    Back of4And5 = Back::lastFirst, of6 = Back::lastFirst;
+    constexpr Back of(int order) const { return order == 3 ? Back::ascending : order == 6 ? of6 : of4And5; }
+};
 
-    template <class L> static void load(Factors& l, const L& from) {
-        forEachConstant<n>([&]<int i>() { loadRow<i + 1, elements, T, lanes>(l[i], from, i); });
+// Solves L L^T x = b in registers.
+template <Backs backs, Elements elements, class T> struct SmallSubstitution {
+    template <int lanes> using Factors = Squares<T, lanes>;
+
+    template <int n, class L> static void load(Constant<n>, Factors<L::lanes>& l, const L& from) {
+        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<elements, i + 1>(l[i], from, i); });
     }
-    template <class B, class X> static void solve(const Factors& l, const B& b, const X& to) {
-        Side<T, lanes> x[n];
-        loadRow<n, elements, T, lanes>(x, b, 0);
+    template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& l, const B& b, const X& to) {
+        constexpr Back back = backs.of(n);
+        Side<T, X::lanes> x[n];
+        loadRow<elements, n>(x, b, 0);
 #pragma GCC unroll 6
         for (int i = 0; i < n; ++i) {
 #pragma GCC unroll 6
@@ -38,7 +49,7 @@ template <int n, Back back, Elements elements, class T, int lanes> struct SmallS
             }
             x[i] = x[i] * l[i][i];
         }
-        storeRow<n, elements, T, lanes>(x, to, 0);
+        storeRow<elements, n>(x, to, 0);
     }
 };
 
@@ -70,14 +81,14 @@ template <class A, class X> struct CholeskySolution {
                 const auto l = src.view(shape).from(A::array ? first : 0);
                 const auto b = src2.view(Length{shape.order}).from(first);
                 const auto x = dst.view(Length{shape.order}).from(first);
-                const auto small = []<int order>() {
-                    return SmallSubstitution<order, backOf<T>(elements, order), elements, T, lanesFor<X, T>>{};
-                };
-                if (solveSmall<lanesFor<X, T>, shared>(n, small, l, b, x, objects)) return vmkmOk;
+                if (isSmall(n)) {
+                    using Solver = SmallSubstitution<backsOf<T>(elements), elementsFor<X>(elements), T>;
+                    return solveSmall<Solver, lanesFor<X, T>, shared>(n, objects, b, x, l);
+                }
                 constexpr Stepping by = X::array && elements == Elements::strided ? Stepping{2, 2} : longSums<T, elements>;
                 constexpr Back back = elements == Elements::adjacent ? Back::ascending : Back::descending;
                 for (int k = 0; k < objects; ++k) solve<by, back, T>(l.member(k), b.member(k), x.member(k), n);
-                return vmkmOk;
+                return vmkmStatusCode{vmkmOk};
             };
             const int64_t work = (factors * n + 2 * count) * n, nanoseconds = count * n * (n + 2) / (isSmall(n) ? 6 : 1);
             return inSlices(many, work, limits.of<T, D>().when(elements == Elements::adjacent), nanoseconds, {}, slice);
@@ -93,11 +104,10 @@ private:
                                         Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>,
                                         Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>>;
 
-    template <class T> static constexpr Back backOf(Elements elements, int order) {
-        if (order == 3) return Back::ascending;
-        if (!X::array && sizeof(T) == 4 && elements == Elements::adjacent && order < 6) return Back::ascending;
-        if (A::array && sizeof(T) == 8 && elements == Elements::scattered && order == 6) return Back::descending;
-        return Back::lastFirst;
+    template <class T> static constexpr Backs backsOf(Elements elements) {
+        if (!X::array && sizeof(T) == 4 && elements == Elements::adjacent) return {.of4And5 = Back::ascending};
+        if (A::array && sizeof(T) == 8 && elements == Elements::scattered) return {.of6 = Back::descending};
+        return {};
     }
 };
 

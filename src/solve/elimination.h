@@ -4,7 +4,7 @@
 #include <utility>
 
 // Gaussian elimination of matrices of any order, in memory at any address. Rows stay where they are: a list tells their order.
-namespace vmkm::inverse {
+namespace vmkm {
 
 template <class T> struct Unaligned { typedef T Type __attribute__((aligned(1), may_alias)); };
 
@@ -69,4 +69,4 @@ private:
     Element* row(std::ptrdiff_t i) const { return elements + rows[i] * stride; }
 };
 
-}  // namespace vmkm::inverse
+}  // namespace vmkm

@@ -1,20 +1,21 @@
 #pragma once
-#include <cmath>
 #include <cstdint>
 #include <limits>
 #include <utility>
 
-#include "solve/lu_rows.h"
+#include "arithmetic/lanes.h"
+#include "arithmetic/numbers.h"
+#include "frame/views.h"
 #include "vmkm.h"
 
 // Gaussian elimination with partial pivoting. No row moves in memory: `pivotOrder` says which one is the first row of the triangular
 // factors, which the second and so on. Of each row, the multipliers replace what is left of the diagonal.
-namespace vmkm::lu {
+namespace vmkm {
 
 template <class T> using Index = std::conditional_t<sizeof(T) == 4, int32_t, int64_t>;  // as wide as a T
 
 // Of matrices of known order, of one or of several side by side: all in registers, or nearly so.
-template <class T, int n, int lanes> struct Elimination {
+template <class T, int n, int lanes> struct PivotedRows {
     using Value = Side<T, lanes>;
     using Indices = Side<Index<T>, lanes>;
 
@@ -24,11 +25,11 @@ template <class T, int n, int lanes> struct Elimination {
     Indices pivotOrder[n];  // where these rows are in memory
 
     // Returns how many rows are done when a pivot is too small, that of any of the matrices.
-    [[gnu::always_inline]] int run() {
+    [[gnu::always_inline]] int eliminate() {
         for (int i = 0; i < n; ++i) pivotOrder[i] = Indices{} + i;
 #pragma GCC unroll 6
         for (int k = 0; k < n; ++k) {
-            if (anyTooSmall(k < n - 1 ? exchange(k) : magnitude(rows[k][k]))) return k;
+            if (any((k < n - 1 ? exchange(k) : magnitude(rows[k][k])) < leastPivot)) return k;
             const Value reciprocal = 1 / rows[k][k];
 #pragma GCC unroll 6
             for (int i = k + 1; i < n; ++i) {
@@ -41,16 +42,6 @@ template <class T, int n, int lanes> struct Elimination {
     }
 
 private:
-    [[gnu::always_inline]] static Value magnitude(Value x) {
-        if constexpr (lanes == 1) return std::abs(x);
-        else return (Value)((Indices)x & std::numeric_limits<Index<T>>::max());
-    }
-    [[gnu::always_inline]] static bool anyTooSmall(Value pivots) {
-        if constexpr (lanes == 1) return pivots < leastPivot;
-        else if constexpr (lanes == 4) return _mm_movemask_ps((__m128)(pivots < leastPivot));
-        else return _mm_movemask_pd((__m128d)(pivots < leastPivot));
-    }
-
     // Exchanges row k and the one with the largest element in column k, the first of several, and returns the magnitude of that element.
     // A NaN counts as the largest if it is in row k, and never elsewhere.
     [[gnu::always_inline]] Value exchange(int k) {
@@ -89,47 +80,47 @@ private:
     }
 };
 
-// Machine code that several kernels share. For a single matrix the way there would take too long.
-template <class T, int n, int lanes> [[gnu::noinline]] int runShared(Elimination<T, n, lanes>& elimination) { return elimination.run(); }
+// Machine code that several kernels share. For a single small matrix the way there would take too long.
+template <class T, int n, int lanes> [[gnu::noinline]] int eliminateByCall(PivotedRows<T, n, lanes>& matrices) { return matrices.eliminate(); }
 
 // Of a matrix of any order, in the memory of its destination.
-template <class T, class Source, class Destination>
+template <Elements elements, class T, class Source, class Destination>
 vmkmStatusCode eliminate(const Source& src, int32_t* pivotOrder, const Destination& dst, std::ptrdiff_t n) {
     constexpr T leastPivot = std::numeric_limits<T>::epsilon();  // and not even this one
     const auto row = [=](std::ptrdiff_t k) { return std::ptrdiff_t{load(pivotOrder + k)}; };
 
     for (std::ptrdiff_t i = 0; i < n; ++i) {
         store(pivotOrder + i, static_cast<int32_t>(i));
-        for (std::ptrdiff_t j = 0; j < n; ++j) store(dst.at(0, i, j), load(src.at(0, i, j)));
+        for (std::ptrdiff_t j = 0; j < n; ++j) store(dst.at(i, j), load(src.at(i, j)));
     }
     for (std::ptrdiff_t k = 0; k < n; ++k) {
         std::ptrdiff_t pivot = k;
-        T largest = std::abs(load(dst.at(0, row(k), k)));
+        T largest = magnitude(load(dst.at(row(k), k)));
         for (std::ptrdiff_t i = k + 1; i < n; ++i)
-            if (const T size = std::abs(load(dst.at(0, row(i), k))); size > largest) largest = size, pivot = i;
+            if (const T size = magnitude(load(dst.at(row(i), k))); size > largest) largest = size, pivot = i;
         if (largest <= leastPivot) return vmkmErrSingularMatrix;
         const std::ptrdiff_t pivotRow = row(pivot);
         store(pivotOrder + pivot, static_cast<int32_t>(row(k)));
         store(pivotOrder + k, static_cast<int32_t>(pivotRow));
 
-        const T reciprocal = 1 / load(dst.at(0, pivotRow, k));
+        const T reciprocal = 1 / load(dst.at(pivotRow, k));
         for (std::ptrdiff_t i = k + 1; i < n; ++i) {
             const std::ptrdiff_t r = row(i);
-            const T multiplier = load(dst.at(0, r, k)) * reciprocal;
-            store(dst.at(0, r, k), multiplier);
+            const T multiplier = load(dst.at(r, k)) * reciprocal;
+            store(dst.at(r, k), multiplier);
             std::ptrdiff_t j = k + 1;
-            if constexpr (Destination::adjacent) {
+            if constexpr (elements == Elements::adjacent) {
                 using Several = Vector<T, fullLanes<T>>;
-                T *const to = dst.at(0, r, 0), *const from = dst.at(0, pivotRow, 0);
+                T *const to = dst.at(r, 0), *const from = dst.at(pivotRow, 0);
                 for (; j + fullLanes<T> <= n; j += fullLanes<T>) {
                     const Several rest = loadWhole<Several>(to + j) - loadWhole<Several>(from + j) * multiplier;
                     std::memcpy(static_cast<void*>(to + j), &rest, sizeof rest);
                 }
             }
-            for (; j < n; ++j) store(dst.at(0, r, j), load(dst.at(0, r, j)) - load(dst.at(0, pivotRow, j)) * multiplier);
+            for (; j < n; ++j) store(dst.at(r, j), load(dst.at(r, j)) - load(dst.at(pivotRow, j)) * multiplier);
         }
     }
     return vmkmOk;
 }
 
-}  // namespace vmkm::lu
+}  // namespace vmkm

@@ -7,7 +7,7 @@
 
 // Minors of a small matrix, the determinants of its parts: each is formed once and serves all larger ones that contain it.
 // They are of a value type that is one number, or the same number of several matrices.
-namespace vmkm::inverse {
+namespace vmkm {
 
 // Loops over minors become straight-line code, so that their tables vanish; with sanitizers, that would take minutes to compile.
 #ifdef __SANITIZE_ADDRESS__
@@ -16,7 +16,7 @@ constexpr int unrolled = 1;
 constexpr int unrolled = 64;
 #endif
 
-template <class Value, int n> struct Elements {  // row by row
+template <class Value, int n> struct SquareOf {  // row by row
     Value all[n * n];
 
     Value* operator[](int i) { return all + i * n; }
@@ -66,7 +66,7 @@ constexpr auto setsOfRows = [] {
     return result;
 }();
 
-template <int first, int second, class Value, int n> [[gnu::always_inline]] inline auto minorsOnColumns(const Elements<Value, n>& a) {
+template <int first, int second, class Value, int n> [[gnu::always_inline]] inline auto minorsOnColumns(const SquareOf<Value, n>& a) {
     Minors<Value, n, only(first, second)> minors;
     constexpr auto& sets = setsOfRows<n, 2>;
 #pragma GCC unroll unrolled
@@ -101,7 +101,7 @@ constexpr auto expansionTerms = [] {
 
 // With one more column, along which they are expanded.
 template <int column, Expansion expansion, class Value, int n, unsigned columns>
-[[gnu::always_inline]] inline auto expanded(const Elements<Value, n>& a, const Minors<Value, n, columns>& minors) {
+[[gnu::always_inline]] inline auto expanded(const SquareOf<Value, n>& a, const Minors<Value, n, columns>& minors) {
     Minors<Value, n, columns | only(column)> larger;
     constexpr auto& terms = expansionTerms<n, larger.size, expansion>;
 #pragma GCC unroll unrolled
@@ -118,4 +118,4 @@ template <int column, Expansion expansion, class Value, int n, unsigned columns>
     return larger;
 }
 
-}  // namespace vmkm::inverse
+}  // namespace vmkm

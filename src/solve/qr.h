@@ -1,5 +1,5 @@
 #pragma once
-#include "solve/cholesky_qr.h"
+#include "frame/checks.h"
 
 // The result of the QR decomposition: R on and above the diagonal, and in column k below it the vector of reflection k, whose element
 // k is 1 and not stored.

@@ -1,7 +1,12 @@
 #include <limits>
 
 #include "arithmetic/row.h"
+#include "arithmetic/steps.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "frame/threads.h"
 #include "solve/qr.h"
+#include "solve/small_orders.h"
 
 namespace vmkm {
 namespace {
@@ -40,19 +45,23 @@ template <int n, class Value, class T> [[gnu::noinline]] int decompose(Value (&a
     return n - 1;
 }
 
-// `alone` says that all members are the same one: if that fails, it is written partly reduced.
-template <int n, Elements elements, class T, int lanes, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decomposeGroup(const Source& from, const Destination& to, T* scratch, bool alone) {
-    Side<T, lanes> a[n][n];
-    for (int i = 0; i < n; ++i) loadRow<n, elements, T, lanes>(a[i], from, i);
-    const int done = decompose(a, std::numeric_limits<T>::epsilon());
-    const auto status = done == n - 1 ? vmkmOk : vmkmErrZeroDivisor;
-    if (status && !alone) return status;
-    for (int i = 0; i < n; ++i) storeRow<n, elements, T, lanes>(a[i], to, i);
-    // What reflections that are applied one by one leave in the scratch memory.
-    for (int i = 0; i < n && done; ++i) store(scratch + i, i < done ? T{1} : numberOf(lanes - 1, a[i][done - 1]));
-    return status;
-}
+template <Elements elements, class T> struct SmallDecomposition {
+    T* scratch;
+
+    template <int n, class Source, class Destination>
+    vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
+        constexpr int lanes = Source::lanes;
+        Side<T, lanes> a[n][n];
+        for (int i = 0; i < n; ++i) loadRow<elements, n>(a[i], from, i);
+        const int done = decompose(a, std::numeric_limits<T>::epsilon());
+        const auto status = done == n - 1 ? vmkmOk : vmkmErrZeroDivisor;
+        if (status && !alone) return status;
+        for (int i = 0; i < n; ++i) storeRow<elements, n>(a[i], to, i);
+        // What reflections that are applied one by one leave in the scratch memory.
+        for (int i = 0; i < n && done; ++i) store(scratch + i, i < done ? T{1} : numberOf(lanes - 1, a[i][done - 1]));
+        return status;
+    }
+};
 
 // Applies the reflection of v to `width` columns from (k, j) on.
 template <int width, Elements elements, class T, class M>
@@ -109,17 +118,9 @@ template <class X> struct QRDecomposition {
                 const auto from = src.view(shape).from(first);
                 const auto to = dst.view(shape).from(first);
                 T* const vector = static_cast<T*>(memory);
-                const auto small = smallKernel(squareOrder(shape), []<int n>() {
-                    return decomposeGroup<n, elements, T, lanesFor<X, T>, TogetherOf<decltype(from), lanesFor<X, T>>,
-                                          TogetherOf<decltype(to), lanesFor<X, T>>>;
-                });
-                if (small)
-                    return untilFailure<lanesFor<X, T>>(objects, [&](std::ptrdiff_t k, const auto& group) {
-                        return small(together(from, k, group), together(to, k, group), vector, !group.back());
-                    });
-                vmkmStatusCode failure = vmkmOk;
-                for (int k = 0; k < objects && !failure; ++k) failure = decompose<elements>(from.member(k), to.member(k), shape, vector);
-                return failure;
+                const int order = squareOrder(shape);
+                if (isSmall(order)) return sideBySide<lanesFor<X, T>>(order, objects, SmallDecomposition<elements, T>{vector}, from, to);
+                return oneByOne(objects, [&](int k) { return decompose<elements>(from.member(k), to.member(k), shape, vector); });
             };
             const int64_t work = 2 * shape.elements() * many.objects;
             const int64_t nanoseconds = isSmall(squareOrder(shape)) ? work / 2 : 2 * work;

@@ -1,6 +1,11 @@
 #include <string_view>
 
+#include "arithmetic/steps.h"
+#include "frame/codes.h"
+#include "frame/entry.h"
+#include "frame/threads.h"
 #include "solve/qr.h"
+#include "solve/small_systems.h"
 
 namespace vmkm {
 namespace {
@@ -22,7 +27,7 @@ constexpr DotOrders nextRowFirstStrided{{"102", "1230", "34012", "354012"}, {"10
 template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::always_inline]] inline auto added(const Term& term) {
     constexpr std::string_view order = orders.of(n, reflection);
     auto sum = term(reflection + order[0] - '0');
-    forEachConstant<n - reflection - 1>([&]<int t>() { sum = sum + term(reflection + order[t + 1] - '0'); });
+    forEachConstant<n - reflection - 1>([&]<int t>(Constant<t>) { sum = sum + term(reflection + order[t + 1] - '0'); });
     return sum;
 }
 
@@ -33,22 +38,22 @@ template <class T, int lanes> struct Reflections {
 };
 
 // Solves Q R x = b in registers.
-template <int n, const DotOrders& orders, Elements elements, class T, int lanes> struct SmallReflections {
-    using Factors = Reflections<T, lanes>;
+template <const DotOrders& orders, Elements elements, class T> struct SmallReflections {
+    template <int lanes> using Factors = Reflections<T, lanes>;
 
-    template <class M> static void load(Factors& factors, const M& from) {
+    template <int n, class M> static void load(Constant<n>, Factors<M::lanes>& factors, const M& from) {
         auto& [qr, coefficients] = factors;
-        for (int i = 0; i < n; ++i) loadRow<n, elements, T, lanes>(qr[i], from, i);
-        forEachConstant<n - 1>([&]<int k>() {
-            const auto one = Side<T, lanes>{} + 1;
+        for (int i = 0; i < n; ++i) loadRow<elements, n>(qr[i], from, i);
+        forEachConstant<n - 1>([&]<int k>(Constant<k>) {
+            const auto one = Side<T, M::lanes>{} + 1;
             coefficients[k] = -2 / added<lastRowFirst, n, k>([&](int i) { return i == k ? one : qr[i][k] * qr[i][k]; });
         });
     }
-    template <class B, class X> static void solve(const Factors& factors, const B& b, const X& to) {
+    template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& factors, const B& b, const X& to) {
         const auto& [qr, coefficients] = factors;
-        Side<T, lanes> x[n], scales[n - 1];
-        loadRow<n, elements, T, lanes>(x, b, 0);
-        forEachConstant<n - 1>([&]<int k>() {
+        Side<T, X::lanes> x[n], scales[n - 1];
+        loadRow<elements, n>(x, b, 0);
+        forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : qr[i][k] * x[i]; }) * coefficients[k];
 #pragma GCC unroll 6
             for (int i = k + 1; i < n; ++i) x[i] = x[i] + qr[i][k] * scales[k];
@@ -63,7 +68,7 @@ template <int n, const DotOrders& orders, Elements elements, class T, int lanes>
             for (int j = i + 1; j < n - (n > 3); ++j) x[i] = x[i] - qr[i][j] * x[j];
             x[i] = x[i] / qr[i][i];
         }
-        storeRow<n, elements, T, lanes>(x, to, 0);
+        storeRow<elements, n>(x, to, 0);
     }
 };
 
@@ -98,10 +103,13 @@ template <class A, class X> struct QRSolution {
                 const auto qr = src.view(shape).from(A::array ? first : 0);
                 const auto b = src2.view(Length{shape.height}).from(first);
                 const auto x = dst.view(Length{shape.width}).from(first);
-                const auto small = []<int n>() { return SmallReflections<n, ordersOf(elements), elements, T, lanesFor<X, T>>{}; };
-                if (solveSmall<lanesFor<X, T>, shared>(squareOrder(shape), small, qr, b, x, objects)) return vmkmOk;
+                const int order = squareOrder(shape);
+                if (isSmall(order)) {
+                    using Solver = SmallReflections<ordersOf(elements), elementsFor<X>(elements), T>;
+                    return solveSmall<Solver, lanesFor<X, T>, shared>(order, objects, b, x, qr);
+                }
                 for (int k = 0; k < objects; ++k) solve(qr.member(k), b.member(k), x.member(k), shape, static_cast<T*>(memory));
-                return vmkmOk;
+                return vmkmStatusCode{vmkmOk};
             };
             const int64_t count = many.objects, elementsOfVectors = int64_t{shape.width} + shape.height;
             const int64_t work = (A::array ? count : 1) * shape.elements() + elementsOfVectors * count;

@@ -1,0 +1,29 @@
+#pragma once
+#include <type_traits>
+#include <utility>
+
+// Numbers that are constants where code is made for them.
+namespace vmkm {
+
+template <int n> using Constant = std::integral_constant<int, n>;
+
+// What `use(Constant<n>{})` returns if n is one of first..last, or else a value that counts as false. Where it returns nothing: whether n is.
+template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto withConstant(int n, const Use& use) {
+    using Result = decltype(use(Constant<first>{}));
+    if constexpr (std::is_void_v<Result>) {
+        return withConstant<first, last>(
+            n, [&](auto constant) __attribute__((always_inline)) { return use(constant), true; });
+    } else {
+        if (n == first) return use(Constant<first>{});
+        if constexpr (first < last) return withConstant<first + 1, last>(n, use);
+        else return Result{};
+    }
+}
+
+// Calls use(Constant<0>{}), use(Constant<1>{}) ... use(Constant<n - 1>{}).
+template <int n, class Use> [[gnu::always_inline]] constexpr void forEachConstant(const Use& use) {
+    [&]<int... i>(std::integer_sequence<int, i...>) { (use(Constant<i>{}), ...); }
+    (std::make_integer_sequence<int, n>{});
+}
+
+}  // namespace vmkm

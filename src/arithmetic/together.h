@@ -1,0 +1,108 @@
+#pragma once
+#include <algorithm>
+#include <array>
+#include <cstddef>
+#include <type_traits>
+
+#include "arithmetic/lanes.h"
+#include "frame/views.h"
+#include "vmkm.h"
+
+// Members of an array that are computed side by side: which ones, and where their elements are.
+namespace vmkm {
+
+template <int lanes> using Group = std::array<std::ptrdiff_t, lanes>;  // members, counted from the group's first
+
+// Members 0 to count - 1. Where fewer are left than a group has lanes, the last one takes the other lanes: it is computed and stored more
+// than once, each time the same.
+template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptrdiff_t count) {
+    Group<lanes> group;
+    for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - 1);
+    return group;
+}
+
+// Calls `step(first, group)` for all members, in groups.
+template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std::ptrdiff_t count, const Step& step) {
+    auto group = groupOf<lanes>(lanes);
+    std::ptrdiff_t first = 0;
+    for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
+        for (; first < end; first += lanes) step(first, group);
+        group = groupOf<lanes>(count - first);
+    }
+}
+
+// The same until one fails. A step returns a status: `failure` says that one of the group fails, and nothing is stored. From there on,
+// each member has all lanes to itself, until the one is found.
+template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode untilFailure(std::ptrdiff_t count, const Step& step) {
+    vmkmStatusCode failure = vmkmOk;
+    for (std::ptrdiff_t first = 0, width = lanes; first < count;) {
+        width = failure ? 1 : std::min(width, count - first);
+        const auto group = groupOf<lanes>(width);
+        for (failure = vmkmOk; first + width <= count; first += width)
+            if ((failure = step(first, group))) break;
+        if (failure && width == 1) return failure;
+    }
+    return vmkmOk;
+}
+
+// One after another, until one fails.
+template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std::ptrdiff_t count, const Step& step) {
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        if (const vmkmStatusCode failure = step(k)) return failure;
+    return vmkmOk;
+}
+
+// Those of a group: member l is group[l]. Arrays with an object stride and arrays of pointers look the same here, so that one kernel serves both.
+template <class T, std::size_t count> struct Together {
+    using Element = std::remove_const_t<T>;
+    static constexpr int lanes = count;
+    std::array<T*, count> bases;
+    std::ptrdiff_t rowStride, elemStride;
+
+    Matrix<T> operator[](int l) const { return {bases[l], rowStride, elemStride}; }
+};
+template <class T, std::size_t count> struct ScatteredTogether {
+    using Element = std::remove_const_t<T>;
+    static constexpr int lanes = count;
+    T* const* elements;
+    std::array<std::ptrdiff_t, count> offsets;
+    std::ptrdiff_t rowStep, elemStep;
+
+    ScatteredMatrix<T> operator[](int l) const { return {elements, offsets[l], rowStep, elemStep}; }
+};
+template <class View, std::size_t lanes>
+[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    const auto one = view.member(first + group[0]);
+    if constexpr (requires { one.elements; }) {
+        ScatteredTogether<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
+        for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = view.member(first + group[l]).offset;
+        return result;
+    } else {
+        Together<std::remove_pointer_t<decltype(one.base)>, lanes> result{{}, one.rowStride, one.elemStride};
+        for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = view.member(first + group[l]).base;
+        return result;
+    }
+}
+template <class View, int lanes> using TogetherOf = decltype(members(std::declval<View>(), 0, Group<lanes>{}));
+
+// The first n elements of a row: each of all members in a register. The row is a number, or a function of the member.
+template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
+    if constexpr (requires { row(member); }) return row(member);
+    else return row;
+}
+template <Elements elements, int n, class Value, class Members, class Row>
+[[gnu::always_inline]] inline void loadRow(Value* values, const Members& from, const Row& row) {
+    constexpr int lanes = Members::lanes;
+    using T = typename Members::Element;
+    if constexpr (elements == Elements::adjacent) loadAdjacent<n, lanes, T>(values, [&](int l) { return from[l].at(rowOf(l, row), 0); });
+    else load<n, lanes, T>(values, [&](int l, int j) { return from[l].at(rowOf(l, row), j); });
+}
+template <Elements elements, int n, class Value, class Members, class Row>
+[[gnu::always_inline]] inline void storeRow(const Value* values, const Members& to, const Row& row) {
+    constexpr int lanes = Members::lanes;
+    using T = typename Members::Element;
+    if constexpr (elements == Elements::adjacent) storeAdjacent<n, lanes, T>(values, [&](int l) { return to[l].at(rowOf(l, row), 0); });
+    else store<n, lanes, T>(values, [&](int l, int j) { return to[l].at(rowOf(l, row), j); });
+}
+
+}  // namespace vmkm

@@ -1,0 +1,48 @@
+#pragma once
+#include "solve/small_orders.h"
+
+// Solutions of linear systems of small order, side by side. A Solver has Factors<lanes>, what it keeps of a matrix for each member of a group;
+// load(order, factors, a...), which reads them from the result of a decomposition; and solve(order, factors, b, x).
+namespace vmkm {
+
+// Each system has a matrix of its own.
+template <class Solver> struct OwnMatrices {
+    template <int n, class B, class X, class... A>
+    vmkmStatusCode operator()(Constant<n> order, bool, const B& b, const X& x, const A&... a) const {
+        typename Solver::template Factors<X::lanes> factors;
+        Solver::load(order, factors, a...);
+        Solver::solve(order, factors, b, x);
+        return vmkmOk;
+    }
+};
+
+// One matrix for all right-hand sides is read once.
+template <class Solver, int lanes> struct SharedMatrix {
+    typename Solver::template Factors<lanes>& factors;
+
+    template <int n, class B, class X> vmkmStatusCode operator()(Constant<n> order, bool, const B& b, const X& x) const {
+        Solver::solve(order, factors, b, x);
+        return vmkmOk;
+    }
+};
+template <class Solver, int lanes> struct ReadMatrix {
+    typename Solver::template Factors<lanes>& factors;
+
+    template <int n, class... A> vmkmStatusCode operator()(Constant<n> order, bool, const A&... a) const {
+        Solver::load(order, factors, a...);
+        return vmkmOk;
+    }
+};
+
+template <class Solver, int lanes, bool shared, class B, class X, class... A>
+[[gnu::always_inline]] inline vmkmStatusCode solveSmall(int order, std::ptrdiff_t count, const B& b, const X& x, const A&... a) {
+    if constexpr (shared) {
+        typename Solver::template Factors<lanes> factors;
+        sideBySide<lanes>(order, 1, ReadMatrix<Solver, lanes>{factors}, a...);
+        return sideBySide<lanes>(order, count, SharedMatrix<Solver, lanes>{factors}, b, x);
+    } else {
+        return sideBySide<lanes>(order, count, OwnMatrices<Solver>{}, b, x, a...);
+    }
+}
+
+}  // namespace vmkm
