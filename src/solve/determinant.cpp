@@ -58,7 +58,7 @@ template <Elements elements, bool gapless> struct SmallDeterminants {
             for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
         Value result;
         if constexpr (n == 2) result = determinant2<T>(a, array);
-        else if constexpr (n < 5) result = determinant<n == 4 && elements == Elements::strided>(columns);
+        else if constexpr (n < 6) result = determinant<n == 4 && elements == Elements::strided>(columns);
         else result = determinantByCall<false>(columns);
         storeRow<Elements::strided, 1>(&result, dst, 0);
         return vmkmOk;

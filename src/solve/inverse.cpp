@@ -159,7 +159,7 @@ template <class X> struct Inverse {
                 const auto x = destination.from(first);
                 constexpr int lanes = fullLanes<T>;
                 constexpr bool array = X::array || elements == Elements::adjacent, inOrder = X::array && std::is_same_v<D, Standard>;
-                if constexpr (elements == Elements::adjacent)
+                if constexpr (X::array && elements == Elements::adjacent)
                     if (order <= 3 && areGapless(order, a, x))
                         return quicklySideBySide<lanes, 3>(order, objects, SmallInverses<array, elements, true>{inOrder}, a, x);
                 const SmallInverses<array, elements, false> kernel{inOrder};
