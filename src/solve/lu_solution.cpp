@@ -16,30 +16,43 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
     return {8, lanes == 4 ? 8 : 4};
 }
 
-// Factors of one matrix for all systems have the reciprocals of the pivots in place of these.
-template <Elements elements, class T, bool shared> struct SmallLUSubstitution {
+// Solves systems of small order, each with its own factors.
+template <Elements elements> struct SmallLUSolution {
+    template <int n, class B, class X, class M, class Pivots>
+    vmkmStatusCode operator()(Constant<n>, bool, const B& b, const X& to, const M& factors, const Pivots& pivotOrder) const {
+        using T = typename X::Element;
+        Side<T, X::lanes> rows[n][n], x[n];
+        for (int i = 0; i < n; ++i) {
+            const auto row = [&](int l) { return load(pivotOrder.bases[l] + i); };
+            loadRow<elements, n>(rows[i], factors, row);
+            load<1, X::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, row(l)); });
+        }
+        substitute<n>(x, rows, [](const auto& y, const auto& pivot) { return y / pivot; });
+        storeRow<elements, n>(x, to, 0);
+        return vmkmOk;
+    }
+};
+
+// The same with the factors of one matrix, which are read once.
+template <Elements elements, class T> struct SharedLUSolution {
     template <int lanes> struct Factors {
-        Squares<T, lanes> rows;  // in the order of the pivots
-        int32_t pivotOrder[largestOrder][lanes];
+        Squares<T, lanes> rows;  // in the order of the pivots, with the reciprocals of these
+        int32_t pivotOrder[largestOrder];
     };
 
     template <int n, class M, class Pivots>
     static void load(Constant<n>, Factors<M::lanes>& factors, const M& from, const Pivots& pivotOrder) {
         for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return vmkm::load(pivotOrder.bases[l] + i); };
-            for (int l = 0; l < M::lanes; ++l) factors.pivotOrder[i][l] = row(l);
-            loadRow<elements, n>(factors.rows[i], from, row);
-            if (shared) factors.rows[i][i] = 1 / factors.rows[i][i];
+            factors.pivotOrder[i] = vmkm::load(pivotOrder.bases[0] + i);
+            loadRow<elements, n>(factors.rows[i], from, factors.pivotOrder[i]);
+            factors.rows[i][i] = 1 / factors.rows[i][i];
         }
     }
     template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& factors, const B& b, const X& to) {
-        const auto& [rows, pivotOrder] = factors;
         Side<T, X::lanes> x[n], stored[n];
-        if constexpr (shared) loadRow<elements, n>(stored, b, 0);
-        for (int i = 0; i < n; ++i)
-            if constexpr (shared) x[i] = stored[pivotOrder[i][0]];
-            else vmkm::load<1, X::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, pivotOrder[i][l]); });
-        substitute<n>(x, rows, [](const auto& y, const auto& pivot) { return shared ? y * pivot : y / pivot; });
+        loadRow<elements, n>(stored, b, 0);
+        for (int i = 0; i < n; ++i) x[i] = stored[factors.pivotOrder[i]];
+        substitute<n>(x, factors.rows, [](const auto& y, const auto& reciprocal) { return y * reciprocal; });
         storeRow<elements, n>(x, to, 0);
     }
 };
@@ -61,8 +74,10 @@ template <class A, class X> struct LUSolution {
                 const auto b = src2.view(Length{shape.order}).from(first);
                 const auto x = dst.view(Length{shape.order}).from(first);
                 if (isSmall(order)) {
-                    using Solver = SmallLUSubstitution<elements, T, shared>;
-                    return solveSmall<Solver, lanesFor<X, T>, shared>(order, objects, b, x, factors, pivots);
+                    constexpr int lanes = lanesFor<X, T>;
+                    if constexpr (X::array && !A::array)
+                        return solveSmall<SharedLUSolution<elements, T>, lanes, true>(order, objects, b, x, factors, pivots);
+                    else return sideBySide<lanes>(order, objects, SmallLUSolution<elements>{}, b, x, factors, pivots);
                 }
                 for (int k = 0; k < objects; ++k)
                     substituteAny<T, longSums<T, X::array>(elements)>(factors.member(k), pivots.member(A::array ? k : 0).base, b.member(k),
@@ -74,9 +89,6 @@ template <class A, class X> struct LUSolution {
         };
         return withElements<T>(run, src, src2, dst);
     }
-
-private:
-    static constexpr bool shared = X::array && !A::array;  // one matrix for many right-hand sides
 };
 
 }  // namespace
