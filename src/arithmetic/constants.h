@@ -7,7 +7,8 @@ namespace vmkm {
 
 template <int n> using Constant = std::integral_constant<int, n>;
 
-// What `use(Constant<n>{})` returns if n is one of first..last, or else a value that counts as false. Where it returns nothing: whether n is.
+// What `use(Constant<n>{})` returns if n is one of first..last, or else a value that counts as false. Where it returns nothing: whether n
+// is.
 template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto withConstant(int n, const Use& use) {
     using Result = decltype(use(Constant<first>{}));
     if constexpr (std::is_void_v<Result>) {

@@ -52,7 +52,8 @@ template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std:
     return vmkmOk;
 }
 
-// Those of a group: member l is group[l]. Arrays with an object stride and arrays of pointers look the same here, so that one kernel serves both.
+// Those of a group: member l is group[l]. Arrays with an object stride and arrays of pointers look the same here, so that one kernel serves
+// both.
 template <class T, std::size_t count> struct Together {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;

@@ -36,22 +36,18 @@ template <ShiftsFrom from> struct BothSides {
 };
 
 template <class X> struct EigenValues {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> realParts, Dense<T> imaginaryParts,
-                                         SquareShape order, Many count, Dense<T> scratch) {
+                                         SquareShape order, CountOf<X> count, Dense<T> scratch) {
         return solveMembers<ValuesOnly>(order, count, scratch, realParts, imaginaryParts, src);
     }
 };
 
 template <class X> struct EigenValuesVectors {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> rightVectors,
                                          typename X::template Operand<D, T> leftVectors, Dense<T> realParts, Dense<T> imaginaryParts,
-                                         SquareShape order, Many count, Dense<T> scratch) {
+                                         SquareShape order, CountOf<X> count, Dense<T> scratch) {
         // Single matrices in double precision keep it for the shifts as well.
         using Stages = BothSides<X::array || sizeof(T) == 4 ? ShiftsFrom::floats : ShiftsFrom::elements>;
         return solveMembers<Stages>(order, count, scratch, realParts, imaginaryParts, src, rightVectors, leftVectors);

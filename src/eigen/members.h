@@ -86,9 +86,8 @@ vmkmStatusCode solveMembers(SquareShape shape, Many count, Dense<T> scratch, Den
         return vmkmStatusCode{vmkmOk};
     };
     const int64_t work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
-    if (std::is_same_v<Many, Once> || work <= (withVectors ? 500 : 250)) return slice(0, count.objects, scratch.base);
     const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
-    return spread(count.objects, work * 30, Scratch{scratch.base, bytes}, slice);
+    return inSlices(count, work, withVectors ? 500 : 250, work * 30, {scratch.base, bytes}, slice);
 }
 
 }  // namespace vmkm::general

@@ -21,11 +21,10 @@ struct OfMatrix {
 };
 
 template <class X, class Vectors> struct OneSided {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> vectors,
-                                         Dense<T> realParts, Dense<T> imaginaryParts, SquareShape order, Many count, Dense<T> scratch) {
+                                         Dense<T> realParts, Dense<T> imaginaryParts, SquareShape order, CountOf<X> count,
+                                         Dense<T> scratch) {
         return solveMembers<Vectors>(order, count, scratch, realParts, imaginaryParts, src, vectors);
     }
 };

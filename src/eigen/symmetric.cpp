@@ -48,8 +48,9 @@ template <class T, class Operand> bool isAdjacent(const Operand& operand) {
 }
 
 // The road of every call; `vectors` is an operand, or NoVectors.
-template <class X, class D, class T, class Source, class Vectors, class Many>
-vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, const Vectors& vectors, Dense<T> values, SquareShape shape, Many count) {
+template <class X, class D, class T, class Source, class Vectors>
+vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, const Vectors& vectors, Dense<T> values, SquareShape shape,
+                            CountOf<X> count) {
     using enum Check;
     if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, vectors, values))
         return failure;
@@ -68,33 +69,27 @@ vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, const Vectors& 
             const auto targets = vectors.view(shape).from(first);
             const auto lists = results.from(first);
             if (order > 2 && order <= largestInGroups) return solveInGroups<Several>(order, objects, sources, lists, targets);
-            vmkmStatusCode status = vmkmOk;
-            for (std::ptrdiff_t k = 0; k < objects && !status; ++k)
-                status = solveOne<Real>(order, sources.member(k), static_cast<T*>(memory), lists.member(k), targets.member(k),
-                                        rulesOfArrays(withVectors));
-            return status;
+            return oneByOne(objects, [&](std::ptrdiff_t k) {
+                return solveOne<Real>(order, sources.member(k), static_cast<T*>(memory), lists.member(k), targets.member(k),
+                                      rulesOfArrays(withVectors));
+            });
         };
         const int64_t elements = int64_t{order} * order, work = (withVectors ? 2 * elements + order : elements + order) * count.objects;
-        if (work <= (withVectors ? 700 : 1000)) return slice(0, count.objects, scratch.base);
-        return spread(count.objects, work * order, Scratch{scratch.base, elements * sizeof(T)}, slice);
+        return inSlices(count, work, withVectors ? 700 : 1000, work * order, {scratch.base, elements * sizeof(T)}, slice);
     }
 }
 
 template <class X> struct Values {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch, Dense<T> values, SquareShape order,
-                                         Many count) {
+                                         CountOf<X> count) {
         return solveMembers<X, D>(src, scratch, NoVectors{}, values, order, count);
     }
 };
 template <class X> struct ValuesVectors {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> vectors, Dense<T> values, SquareShape order, Many count) {
+                                         typename X::template Operand<D, T> vectors, Dense<T> values, SquareShape order, CountOf<X> count) {
         return solveMembers<X, D>(src, scratch, vectors, values, order, count);
     }
 };

@@ -70,4 +70,10 @@ template <class T, class Use, class... Operands> auto withElements(const Use& us
     else return use.template operator()<Elements::strided>();
 }
 
+// The same matrix, for a function that is not compiled where its caller has found out how the elements lie.
+template <Elements elements, class Matrix> Matrix known(Matrix matrix) {
+    if constexpr (elements == Elements::adjacent) matrix.elemStride = sizeof(*matrix.base);
+    return matrix;
+}
+
 }  // namespace vmkm

@@ -4,8 +4,8 @@
 #include <array>
 #include <utility>
 
-#include "arithmetic/together.h"
 #include "arithmetic/row.h"
+#include "arithmetic/together.h"
 #include "product/vector_apart.h"
 
 // Products d = A x + b of order 2 to 6 whose elements are adjacent, in several ways that differ in speed alone: see adjacentKernel at the

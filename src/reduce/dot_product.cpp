@@ -29,11 +29,9 @@ template <class X, class T, Elements elements> constexpr auto partialSums() {
 constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
 
 template <class X, class Y> struct DotProduct {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
-                                         Dense<T> dst, Length length, Many count) {
+                                         Dense<T> dst, Length length, CountOf<X> count) {
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const auto kernel = [&]<Elements elements>(int32_t first, auto objects) {
             const auto reduce = [&]<class Short>(Short) {

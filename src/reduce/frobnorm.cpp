@@ -58,11 +58,9 @@ template <class X, class T> constexpr auto ofPairs() {
 constexpr WorkLimits limits{{2500, 1800}, {1800, 1500}, {1600}, {1600}, {1500}, {2500}};
 
 template <class X> struct FrobNorm {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, Many count) {
-        const auto kernel = [&]<Elements elements>(int32_t first, Many objects) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
+        const auto kernel = [&]<Elements elements>(int32_t first, CountOf<X> objects) {
             const auto view = src.view(shape).from(first);
             T* const results = dst.base + first;
             if constexpr (elements == Elements::scattered) reduceScattered(results, objects.objects, view, shape);

@@ -24,10 +24,8 @@ template <class X, class T, class D, Elements elements> constexpr auto partialSu
 }
 
 template <class X> struct L2Norm {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Length length, Many count) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Length length, CountOf<X> count) {
         const auto kernel = [&]<Elements elements>(int32_t first, auto objects) {
             reduceVectors<Short<X, T, elements>, decltype(partialSums<X, T, D, elements>()), Square, Root, elements>(
                 length.length, dst.base + first, objects, src.view(length).from(first));

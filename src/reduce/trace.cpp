@@ -13,10 +13,8 @@ template <class T> Tabled<T> diagonal(const Tabled<T>& m) { return {m.objects, m
 template <class T> Scattered<T> diagonal(const Scattered<T>& m) { return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep}; }
 
 template <class X> struct Trace {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Length order, Dense<T> dst, Many count) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Length order, Dense<T> dst, CountOf<X> count) {
         const auto kernel = [&]<Elements elements>(int32_t first, auto objects) {
             // Only the order of additions depends on whether the elements of a row are adjacent: those of a diagonal never are.
             using Short = std::conditional_t<elements == Elements::strided, FromTheEnd, InOrder>;

@@ -86,7 +86,8 @@ template <class X> struct CholeskyDecomposition {
             const auto slice = [&](int32_t first, int32_t objects, void*) {
                 const auto a = src.view(shape).from(first);
                 const auto l = dst.view(shape).from(first);
-                if (isSmall(n)) return sideBySide<lanesFor<X, T>>(n, objects, SmallDecomposition<elementsFor<X>(elements), T>{tolerance}, a, l);
+                if (isSmall(n))
+                    return sideBySide<lanesFor<X, T>>(n, objects, SmallDecomposition<elementsFor<X>(elements), T>{tolerance}, a, l);
                 return oneByOne(objects, [&](int k) { return decompose<longSums<T, elements>>(a.member(k), l.member(k), n, tolerance); });
             };
             const int64_t nanoseconds = isSmall(n) ? work / 2 : 2 * work;

@@ -58,7 +58,7 @@ template <Elements elements, bool gapless> struct SmallDeterminants {
             for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
         Value result;
         if constexpr (n == 2) result = determinant2<T>(a, array);
-        else if constexpr (n < 6) result = determinant<n == 4 && elements == Elements::strided>(columns);
+        else if constexpr (n < 6) result = determinant < n == 4 && elements == Elements::strided > (columns);
         else result = determinantByCall<false>(columns);
         storeRow<Elements::strided, 1>(&result, dst, 0);
         return vmkmOk;
@@ -76,8 +76,8 @@ constexpr int32_t limit = 14400;  // orders of all matrices together
 
 template <class X> struct Determinant {
     template <class T, class D>
-    [[gnu::flatten]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
-                                         CountOf<X> many) {
+    [[gnu::flatten]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch,
+                                                          Dense<T> dst, CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 

@@ -48,7 +48,7 @@ constexpr Expansions arrayApart{
 };
 
 template <bool array, Elements elements>
-constexpr Singular singular = array && elements == Elements::scattered ? Singular::byLastPivot : Singular::byDeterminant;
+constexpr Singular singular = array&& elements == Elements::scattered ? Singular::byLastPivot : Singular::byDeterminant;
 
 // Inverts matrices of order n side by side.
 template <class T, bool array, Elements elements, int n> constexpr auto inverter() {
@@ -108,7 +108,7 @@ public:
 
     // The inverse is written while the matrix is still read.
     template <Singular singular, class Source, class Destination>
-    [[gnu::noinline]] vmkmStatusCode invert(const Source& a, const Destination& inverse) const {
+    [[gnu::noinline]] vmkmStatusCode invert(const Source a, const Destination inverse) const {
         const auto whole = elimination.template run<false>(order, [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(a.at(i, j)); });
         const T determinant = whole.sign * whole.last * whole.pivots;
         if (!whole.complete) return vmkmErrSingularMatrix;
@@ -125,7 +125,7 @@ public:
 
 private:
     // Its magnitude is never less than the tolerance.
-    template <class Source> T minorWithout(const Source& a, std::ptrdiff_t row, std::ptrdiff_t column) const {
+    template <class Source> T minorWithout(const Source a, std::ptrdiff_t row, std::ptrdiff_t column) const {
         const auto minor = elimination.template run<false>(
             order - 1, [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(a.at(i + (i >= row), j + (j >= column))); });
         if (!(magnitude(minor.last) > least)) return least;
@@ -138,7 +138,7 @@ constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
 template <class X> struct Inverse {
     template <class T, class D>
     [[gnu::flatten]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
+                                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 

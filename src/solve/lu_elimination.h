@@ -81,11 +81,15 @@ private:
 };
 
 // Machine code that several kernels share. For a single small matrix the way there would take too long.
-template <class T, int n, int lanes> [[gnu::noinline]] int eliminateByCall(PivotedRows<T, n, lanes>& matrices) { return matrices.eliminate(); }
+template <class T, int n, int lanes> [[gnu::noinline]] int eliminateByCall(PivotedRows<T, n, lanes>& matrices) {
+    return matrices.eliminate();
+}
 
 // Of a matrix of any order, in the memory of its destination.
 template <Elements elements, class T, class Source, class Destination>
-vmkmStatusCode eliminate(const Source& src, int32_t* pivotOrder, const Destination& dst, std::ptrdiff_t n) {
+[[gnu::noinline]] vmkmStatusCode eliminate(const Source& source, int32_t* pivotOrder, const Destination& destination, std::ptrdiff_t n) {
+    const auto src = known<elements>(source);
+    const auto dst = known<elements>(destination);
     constexpr T leastPivot = std::numeric_limits<T>::epsilon();  // and not even this one
     const auto row = [=](std::ptrdiff_t k) { return std::ptrdiff_t{load(pivotOrder + k)}; };
 

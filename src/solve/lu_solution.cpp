@@ -80,8 +80,8 @@ template <class A, class X> struct LUSolution {
                     else return sideBySide<lanes>(order, objects, SmallLUSolution<elements>{}, b, x, factors, pivots);
                 }
                 for (int k = 0; k < objects; ++k)
-                    substituteAny<T, longSums<T, X::array>(elements)>(factors.member(k), pivots.member(A::array ? k : 0).base, b.member(k),
-                                                                      x.member(k), order);
+                    substituteAny<longSums<T, X::array>(elements), elements, T>(factors.member(k), pivots.member(A::array ? k : 0).base,
+                                                                                b.member(k), x.member(k), order);
                 return vmkmStatusCode{vmkmOk};
             };
             const int64_t work = A::array ? (order + 2) * order * count : (order + 2 * count) * order;

@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "arithmetic/steps.h"
-#include "frame/elements.h"
+#include "frame/views.h"
 
 // Solutions by forward and backward substitution with the factors of a matrix. `x` first holds the right-hand side in the order of the
 // pivots, then the solution.
@@ -36,7 +36,8 @@ template <int n, class Value, class Factors, class Over>
 struct LongSums {
     int step, partials, boundary = 1;
 };
-template <class T, LongSums by, class Term> T sumOfProducts(std::ptrdiff_t first, std::ptrdiff_t count, const Term& term) {
+template <class T, LongSums by, class Term>
+[[gnu::always_inline]] inline T sumOfProducts(std::ptrdiff_t first, std::ptrdiff_t count, const Term& term) {
     const std::ptrdiff_t head = std::min<std::ptrdiff_t>(-first & (by.boundary - 1), count);
     T start{};
     for (std::ptrdiff_t j = 0; j < head; ++j) start = start + term(first + j);
@@ -44,9 +45,11 @@ template <class T, LongSums by, class Term> T sumOfProducts(std::ptrdiff_t first
         count - head, [&](std::ptrdiff_t j) { return term(first + head + j); }, start);
 }
 
-template <class T, LongSums by, class Factors, class Source, class Destination>
-[[gnu::noinline]] void substituteAny(const Factors& factors, const int32_t* pivotOrder, const Source& b, const Destination& x,
+template <LongSums by, Elements elements, class T, class Factors, class Source, class Destination>
+[[gnu::noinline]] void substituteAny(const Factors& matrix, const int32_t* pivotOrder, const Source& b, const Destination& destination,
                                      std::ptrdiff_t n) {
+    const auto factors = known<elements>(matrix);
+    const auto x = known<elements>(destination);
     const auto row = [&](std::ptrdiff_t i) { return std::ptrdiff_t{load(pivotOrder + i)}; };
     const auto sum = [&](std::ptrdiff_t i, std::ptrdiff_t first, std::ptrdiff_t end) {
         const auto product = [&, r = row(i)](std::ptrdiff_t j) { return load(factors.at(r, j)) * load(x.at(0, j)); };

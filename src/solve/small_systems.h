@@ -1,8 +1,8 @@
 #pragma once
 #include "solve/small_orders.h"
 
-// Solutions of linear systems of small order, side by side. A Solver has Factors<lanes>, what it keeps of a matrix for each member of a group;
-// load(order, factors, a...), which reads them from the result of a decomposition; and solve(order, factors, b, x).
+// Solutions of linear systems of small order, side by side. A Solver has Factors<lanes>, what it keeps of a matrix for each member of a
+// group; load(order, factors, a...), which reads them from the result of a decomposition; and solve(order, factors, b, x).
 namespace vmkm {
 
 // Each system has a matrix of its own.
