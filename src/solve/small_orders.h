@@ -23,18 +23,21 @@ template <int order, class Kernel, class... Members>
 [[gnu::flatten]] vmkmStatusCode ofOrder(const Kernel& kernel, bool alone, const Members&... members) {
     return kernel(Constant<order>{}, alone, members...);
 }
+template <int lanes, class Kernel, class... Views> constexpr auto kernelOf(int order) {
+    return withConstant<3, largestOrder>(order, []<int n>(Constant<n>) { return &ofOrder<n, Kernel, TogetherOf<Views, lanes>...>; });
+}
 
-// Calls `kernel(Constant<order>{}, alone, members...)` for groups of members of each view, until one fails. `alone` says that all lanes
-// have the same member: of this one, a kernel may store what there is when it fails. The class of the kernel should not depend on the
-// description of the operands, so that those that look the same share its machine code.
+// Calls `kernel(Constant<order>{}, alone, members...)` for groups of members of each view, until one fails. `alone` says that all lanes have
+// the same member: of this one, a kernel may store what there is when it fails. The class of the kernel should not depend on the description
+// of the operands, so that those that look the same share its machine code.
 template <int lanes, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(int order, std::ptrdiff_t count, const Kernel& kernel, const Views&... views) {
-    const auto compute =
-        withConstant<3, largestOrder>(order, []<int n>(Constant<n>) { return &ofOrder<n, Kernel, TogetherOf<Views, lanes>...>; });
+    const auto compute = kernelOf<lanes, Kernel, Views...>(order);
     if constexpr (lanes == 1) return compute(kernel, true, members(views, 0, Group<1>{})...);
     return untilFailure<lanes>(
-        count, [&](std::ptrdiff_t first, const Group<lanes>& group)
-                   __attribute__((always_inline)) { return compute(kernel, !group.back(), members(views, first, group)...); });
+        count, [&](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
+            return compute(kernel, !group.back(), members(views, first, group)...);
+        });
 }
 
 // The same for kernels that take hardly more time than the way to them: each order up to `largest` has a loop of its own.

@@ -38,7 +38,8 @@ template <class Solver, int lanes, bool shared, class B, class X, class... A>
 [[gnu::always_inline]] inline vmkmStatusCode solveSmall(int order, std::ptrdiff_t count, const B& b, const X& x, const A&... a) {
     if constexpr (shared) {
         typename Solver::template Factors<lanes> factors;
-        sideBySide<lanes>(order, 1, ReadMatrix<Solver, lanes>{factors}, a...);
+        using Read = ReadMatrix<Solver, lanes>;
+        kernelOf<lanes, Read, A...>(order)(Read{factors}, true, members(a, 0, Group<lanes>{})...);
         return sideBySide<lanes>(order, count, SharedMatrix<Solver, lanes>{factors}, b, x);
     } else {
         return sideBySide<lanes>(order, count, OwnMatrices<Solver>{}, b, x, a...);
