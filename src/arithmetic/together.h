@@ -71,16 +71,22 @@ template <class T, std::size_t count> struct ScatteredTogether {
 
     ScatteredMatrix<T> operator[](int l) const { return {elements, offsets[l], rowStep, elemStep}; }
 };
+// Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
+template <class Address> [[gnu::always_inline]] inline Address alone(Address address) {
+    asm("" : "+r"(address));
+    return address;
+}
+
 template <class View, std::size_t lanes>
 [[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
         ScatteredTogether<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
-        for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = view.member(first + group[l]).offset;
+        for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = alone(view.member(first + group[l]).offset);
         return result;
     } else {
-        Together<std::remove_pointer_t<decltype(one.base)>, lanes> result{{}, one.rowStride, one.elemStride};
-        for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = view.member(first + group[l]).base;
+        Together<std::remove_pointer_t<decltype(one.base)>, lanes> result{{}, alone(one.rowStride), alone(one.elemStride)};
+        for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = alone(view.member(first + group[l]).base);
         return result;
     }
 }
