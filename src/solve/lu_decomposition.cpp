@@ -55,9 +55,7 @@ template <class A> struct LUDecomposition {
                 const auto source = src.view(shape).from(first);
                 const auto pivots = pivotOrder.view(Length{shape.order}).from(first);
                 const auto destination = dst.view(shape).from(first);
-                if (isSmall(order))
-                    return sideBySide<lanesFor<A, T>>(order, objects, SmallLUDecomposition<elementsFor<A>(elements)>{}, source, pivots,
-                                                      destination);
+                if (isSmall(order)) return sideBySideOrAlone(order, objects, SmallLUDecomposition<elements>{}, source, pivots, destination);
                 return oneByOne(objects, [&](int k) {
                     return eliminate<elements, T>(source.member(k), pivots.member(k).base, destination.member(k), order);
                 });

@@ -74,10 +74,9 @@ template <class A, class X> struct LUSolution {
                 const auto b = src2.view(Length{shape.order}).from(first);
                 const auto x = dst.view(Length{shape.order}).from(first);
                 if (isSmall(order)) {
-                    constexpr int lanes = lanesFor<X, T>;
                     if constexpr (X::array && !A::array)
-                        return solveSmall<SharedLUSolution<elements, T>, lanes, true>(order, objects, b, x, factors, pivots);
-                    else return sideBySide<lanes>(order, objects, SmallLUSolution<elements>{}, b, x, factors, pivots);
+                        return solveSmall<SharedLUSolution<elements, T>, fullLanes<T>, true>(order, objects, b, x, factors, pivots);
+                    else return sideBySideOrAlone(order, objects, SmallLUSolution<elements>{}, b, x, factors, pivots);
                 }
                 for (int k = 0; k < objects; ++k)
                     substituteAny<longSums<T, X::array>(elements), elements, T>(factors.member(k), pivots.member(A::array ? k : 0).base,

@@ -40,6 +40,14 @@ template <int lanes, class Kernel, class... Views>
         });
 }
 
+// The same for kernels that are much faster with a single member than with the same one in all lanes.
+template <class Kernel, class View, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySideOrAlone(int order, std::ptrdiff_t count, const Kernel& kernel, const View& view,
+                                                               const Views&... views) {
+    if (count == 1) return sideBySide<1>(order, 1, kernel, view, views...);
+    return sideBySide<fullLanes<typename View::Element>>(order, count, kernel, view, views...);
+}
+
 // The same for kernels that take hardly more time than the way to them: each order up to `largest` has a loop of its own.
 template <int lanes, int largest, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode quicklySideBySide(int order, std::ptrdiff_t count, const Kernel& kernel,
