@@ -54,9 +54,10 @@ template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std:
 
 // Those of a group: member l is group[l]. Arrays with an object stride and arrays of pointers look the same here, so that one kernel serves
 // both.
-template <class T, std::size_t count> struct Together {
+template <class T, std::size_t count, Elements how> struct Together {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
+    static constexpr Elements elements = how;
     std::array<T*, count> bases;
     std::ptrdiff_t rowStride, elemStride;
 
@@ -65,11 +66,12 @@ template <class T, std::size_t count> struct Together {
 template <class T, std::size_t count> struct ScatteredTogether {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
-    T* const* elements;
+    static constexpr Elements elements = Elements::scattered;
+    T* const* table;
     std::array<std::ptrdiff_t, count> offsets;
     std::ptrdiff_t rowStep, elemStep;
 
-    ScatteredMatrix<T> operator[](int l) const { return {elements, offsets[l], rowStep, elemStep}; }
+    ScatteredMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
 };
 // Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
 template <class Address> [[gnu::always_inline]] inline Address alone(Address address) {
@@ -77,7 +79,7 @@ template <class Address> [[gnu::always_inline]] inline Address alone(Address add
     return address;
 }
 
-template <class View, std::size_t lanes>
+template <Elements elements = Elements::strided, class View, std::size_t lanes>
 [[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
@@ -85,30 +87,32 @@ template <class View, std::size_t lanes>
         for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = alone(view.member(first + group[l]).offset);
         return result;
     } else {
-        Together<std::remove_pointer_t<decltype(one.base)>, lanes> result{{}, alone(one.rowStride), alone(one.elemStride)};
+        Together<std::remove_pointer_t<decltype(one.base)>, lanes, elements> result{{}, alone(one.rowStride), alone(one.elemStride)};
         for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = alone(view.member(first + group[l]).base);
         return result;
     }
 }
-template <class View, int lanes> using TogetherOf = decltype(members(std::declval<View>(), 0, Group<lanes>{}));
+template <class View, int lanes, Elements elements> using TogetherOf = decltype(members<elements>(std::declval<View>(), 0, Group<lanes>{}));
 
 // The first n elements of a row: each of all members in a register. The row is a number, or a function of the member.
 template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
     if constexpr (requires { row(member); }) return row(member);
     else return row;
 }
-template <Elements elements, int n, class Value, class Members, class Row>
+template <int n, class Value, class Members, class Row>
 [[gnu::always_inline]] inline void loadRow(Value* values, const Members& from, const Row& row) {
     constexpr int lanes = Members::lanes;
     using T = typename Members::Element;
-    if constexpr (elements == Elements::adjacent) loadAdjacent<n, lanes, T>(values, [&](int l) { return from[l].at(rowOf(l, row), 0); });
+    if constexpr (Members::elements == Elements::adjacent)
+        loadAdjacent<n, lanes, T>(values, [&](int l) { return from[l].at(rowOf(l, row), 0); });
     else load<n, lanes, T>(values, [&](int l, int j) { return from[l].at(rowOf(l, row), j); });
 }
-template <Elements elements, int n, class Value, class Members, class Row>
+template <int n, class Value, class Members, class Row>
 [[gnu::always_inline]] inline void storeRow(const Value* values, const Members& to, const Row& row) {
     constexpr int lanes = Members::lanes;
     using T = typename Members::Element;
-    if constexpr (elements == Elements::adjacent) storeAdjacent<n, lanes, T>(values, [&](int l) { return to[l].at(rowOf(l, row), 0); });
+    if constexpr (Members::elements == Elements::adjacent)
+        storeAdjacent<n, lanes, T>(values, [&](int l) { return to[l].at(rowOf(l, row), 0); });
     else store<n, lanes, T>(values, [&](int l, int j) { return to[l].at(rowOf(l, row), j); });
 }
 

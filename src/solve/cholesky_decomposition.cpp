@@ -41,19 +41,19 @@ template <int n, class Value, class T> [[gnu::always_inline]] inline int decompo
     return n;
 }
 
-template <Elements elements, class T> struct SmallDecomposition {
+template <class T> struct SmallDecomposition {
     T tolerance;
 
     template <int n, class Source, class Destination>
     vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
         Side<T, Source::lanes> a[n][n];
-        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<elements, i + 1>(a[i], from, i); });
+        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(a[i], from, i); });
         const int failed = decompose(a, tolerance);
         if (failed == n) {
-            forEachConstant<n>([&]<int i>(Constant<i>) { storeRow<elements, i + 1>(a[i], to, i); });
+            forEachConstant<n>([&]<int i>(Constant<i>) { storeRow<i + 1>(a[i], to, i); });
             return vmkmOk;
         }
-        int left = alone ? writtenBefore(failed, elements, n) : 0;
+        int left = alone ? writtenBefore(failed, Source::elements, n) : 0;
         for (int i = 0; i < n; ++i)
             for (int j = 0; j <= i && left; ++j, --left) store(to[0].at(i, j), numberOf(0, a[i][j]));
         return vmkmErrNotPositiveDefinite;
@@ -87,7 +87,7 @@ template <class X> struct CholeskyDecomposition {
                 const auto a = src.view(shape).from(first);
                 const auto l = dst.view(shape).from(first);
                 if (isSmall(n))
-                    return sideBySide<lanesFor<X, T>>(n, objects, SmallDecomposition<elementsFor<X>(elements), T>{tolerance}, a, l);
+                    return sideBySide<lanesFor<X, T>, elementsFor<X>(elements)>(n, objects, SmallDecomposition<T>{tolerance}, a, l);
                 return oneByOne(objects, [&](int k) { return decompose<longSums<T, elements>>(a.member(k), l.member(k), n, tolerance); });
             };
             const int64_t nanoseconds = isSmall(n) ? work / 2 : 2 * work;

@@ -24,16 +24,19 @@ struct Backs {  // by order
 };
 
 // Solves L L^T x = b in registers.
-template <Backs backs, Elements elements, class T> struct SmallSubstitution {
+template <Backs backs, class T> struct SmallSubstitution {
     template <int lanes> using Factors = Squares<T, lanes>;
+    using Reader = SmallSubstitution<Backs{}, T>;
+
+    static constexpr int columns(int row, int) { return row + 1; }
 
     template <int n, class L> static void load(Constant<n>, Factors<L::lanes>& l, const L& from) {
-        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<elements, i + 1>(l[i], from, i); });
+        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(l[i], from, i); });
     }
     template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& l, const B& b, const X& to) {
         constexpr Back back = backs.of(n);
         Side<T, X::lanes> x[n];
-        loadRow<elements, n>(x, b, 0);
+        loadRow<n>(x, b, 0);
 #pragma GCC unroll 6
         for (int i = 0; i < n; ++i) {
 #pragma GCC unroll 6
@@ -49,7 +52,7 @@ template <Backs backs, Elements elements, class T> struct SmallSubstitution {
             }
             x[i] = x[i] * l[i][i];
         }
-        storeRow<elements, n>(x, to, 0);
+        storeRow<n>(x, to, 0);
     }
 };
 
@@ -82,8 +85,8 @@ template <class A, class X> struct CholeskySolution {
                 const auto b = src2.view(Length{shape.order}).from(first);
                 const auto x = dst.view(Length{shape.order}).from(first);
                 if (isSmall(n)) {
-                    using Solver = SmallSubstitution<backsOf<T>(elements), elementsFor<X>(elements), T>;
-                    return solveSmall<Solver, lanesFor<X, T>, shared>(n, objects, b, x, l);
+                    using Solver = SmallSubstitution<backsOf<T>(elements), T>;
+                    return solveSmall<Solver, lanesFor<X, T>, elementsFor<X>(elements), shared>(n, objects, b, x, l);
                 }
                 constexpr Stepping by = X::array && elements == Elements::strided ? Stepping{2, 2} : longSums<T, elements>;
                 constexpr Back back = elements == Elements::adjacent ? Back::ascending : Back::descending;

@@ -45,7 +45,7 @@ template <bool strided, class Value, int n> [[gnu::noinline]] Value determinantB
     return determinant<strided>(a);
 }
 
-template <Elements elements, bool gapless> struct SmallDeterminants {
+template <bool gapless> struct SmallDeterminants {
     bool array;
 
     template <int n, class Source, class Destination>
@@ -53,14 +53,14 @@ template <Elements elements, bool gapless> struct SmallDeterminants {
         using T = typename Source::Element;
         using Value = Side<T, Source::lanes>;
         SquareOf<Value, n> a, columns;
-        loadSquares<elements, gapless>(a, source);
+        loadSquares<gapless>(a, source);
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
         Value result;
         if constexpr (n == 2) result = determinant2<T>(a, array);
-        else if constexpr (n < 6) result = determinant < n == 4 && elements == Elements::strided > (columns);
+        else if constexpr (n < 6) result = determinant < n == 4 && Source::elements == Elements::strided > (columns);
         else result = determinantByCall<false>(columns);
-        storeRow<Elements::strided, 1>(&result, dst, 0);
+        storeRow<1>(&result, dst, 0);
         return vmkmOk;
     }
 };
@@ -89,10 +89,10 @@ template <class X> struct Determinant {
                 constexpr int lanes = fullLanes<T>;
                 if constexpr (elements == Elements::adjacent)
                     if (order >= 2 && order <= 4 && areGapless(order, source))
-                        return quicklySideBySide<lanes, 4>(order, objects, SmallDeterminants<elements, true>{X::array}, source, results);
-                const SmallDeterminants<elements, false> kernel{X::array};
-                if (order == 2) return quicklySideBySide<lanes, 2>(order, objects, kernel, source, results);
-                if (isSmall(order)) return sideBySide<lanes>(order, objects, kernel, source, results);
+                        return quicklySideBySide<lanes, elements, 4>(order, objects, SmallDeterminants<true>{X::array}, source, results);
+                const SmallDeterminants<false> kernel{X::array};
+                if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, source, results);
+                if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, source, results);
                 const Elimination<T> elimination(order, memory, tolerance<T>(order));
                 return oneByOne(objects, [&](int k) {
                     const auto matrix = source.member(k);

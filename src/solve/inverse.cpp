@@ -78,21 +78,22 @@ template <class T, bool array, Elements elements, int n> constexpr auto inverter
 // Machine code that several kernels share.
 template <auto invert, class Squares> [[gnu::noinline]] bool invertByCall(Squares& a, Squares& inverse) { return invert(a, inverse); }
 
-template <bool array, Elements elements, bool gapless> struct SmallInverses {
+template <bool array, bool gapless> struct SmallInverses {
     bool inOrder;  // order 3 in single precision: the determinant's terms are added from the first to the last
 
     template <int n, class Source, class Destination>
     [[gnu::always_inline]] vmkmStatusCode operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using T = typename Source::Element;
+        constexpr Elements elements = Source::elements;
         constexpr auto invert = inverter<T, array, elements, n>();
         SquareOf<Wide<T>, n> a, inverse;
-        loadSquares<elements, gapless>(a, source);
+        loadSquares<gapless>(a, source);
         bool regular;
         if constexpr (n > 4 || (n == 4 && elements != Elements::adjacent)) regular = invertByCall<invert>(a, inverse);
         else if constexpr (n == 3 && std::is_same_v<T, float>) regular = inOrder ? invert3<T, 2, "0+1+2">(a, inverse) : invert(a, inverse);
         else regular = invert(a, inverse);
         if (!regular) return vmkmErrSingularMatrix;
-        storeSquares<elements, gapless>(inverse, destination);
+        storeSquares<gapless>(inverse, destination);
         return vmkmOk;
     }
 };
@@ -161,10 +162,10 @@ template <class X> struct Inverse {
                 constexpr bool array = X::array || elements == Elements::adjacent, inOrder = X::array && std::is_same_v<D, Standard>;
                 if constexpr (X::array && elements == Elements::adjacent)
                     if (order <= 3 && areGapless(order, a, x))
-                        return quicklySideBySide<lanes, 3>(order, objects, SmallInverses<array, elements, true>{inOrder}, a, x);
-                const SmallInverses<array, elements, false> kernel{inOrder};
-                if (order == 2) return quicklySideBySide<lanes, 2>(order, objects, kernel, a, x);
-                if (isSmall(order)) return sideBySide<lanes>(order, objects, kernel, a, x);
+                        return quicklySideBySide<lanes, elements, 3>(order, objects, SmallInverses<array, true>{inOrder}, a, x);
+                const SmallInverses<array, false> kernel{inOrder};
+                if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, a, x);
+                if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, a, x);
                 const InverterOfAnyOrder<T> inverter(order, memory);
                 return oneByOne(objects,
                                 [&](int k) { return inverter.template invert<singular<X::array, elements>>(a.member(k), x.member(k)); });

@@ -19,23 +19,23 @@ template <class Source, class Destination> bool areChained(const Source& src, co
 }
 
 // Of a singular matrix, the rows that are done are stored, unless each of its elements has a pointer.
-template <Elements elements> struct SmallLUDecomposition {
+struct SmallLUDecomposition {
     template <int n, class Source, class Pivots, class Destination>
     vmkmStatusCode operator()(Constant<n>, bool alone, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         constexpr int lanes = Source::lanes;
         if (!alone && areChained(src, dst)) return vmkmErrSingularMatrix;
         PivotedRows<typename Source::Element, n, lanes> matrices;
-        for (int i = 0; i < n; ++i) loadRow<elements, n>(matrices.rows[i], src, i);
+        for (int i = 0; i < n; ++i) loadRow<n>(matrices.rows[i], src, i);
         const int done = lanes == 1 && n < 5 ? matrices.eliminate() : eliminateByCall(matrices);
         if (done < n && !alone) return vmkmErrSingularMatrix;
 
         const auto row = [&](int k, int l) { return numberOf(l, matrices.pivotOrder[k]); };
         for (int l = 0; l < lanes; ++l)
             for (int k = 0; k < n; ++k) store(pivotOrder.bases[l] + k, static_cast<int32_t>(row(k, l)));
-        if (elements == Elements::scattered && done < n) return vmkmErrSingularMatrix;
+        if (Source::elements == Elements::scattered && done < n) return vmkmErrSingularMatrix;
         for (int k = 0; k < n; ++k) {
             if (k == done) return vmkmErrSingularMatrix;
-            storeRow<elements, n>(matrices.rows[k], dst, [&](int l) { return row(k, l); });
+            storeRow<n>(matrices.rows[k], dst, [&](int l) { return row(k, l); });
         }
         return vmkmOk;
     }
@@ -55,7 +55,7 @@ template <class A> struct LUDecomposition {
                 const auto source = src.view(shape).from(first);
                 const auto pivots = pivotOrder.view(Length{shape.order}).from(first);
                 const auto destination = dst.view(shape).from(first);
-                if (isSmall(order)) return sideBySideOrAlone(order, objects, SmallLUDecomposition<elements>{}, source, pivots, destination);
+                if (isSmall(order)) return sideBySideOrAlone<elements>(order, objects, SmallLUDecomposition{}, source, pivots, destination);
                 return oneByOne(objects, [&](int k) {
                     return eliminate<elements, T>(source.member(k), pivots.member(k).base, destination.member(k), order);
                 });

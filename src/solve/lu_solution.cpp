@@ -17,43 +17,46 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 }
 
 // Solves systems of small order, each with its own factors.
-template <Elements elements> struct SmallLUSolution {
+struct SmallLUSolution {
     template <int n, class B, class X, class M, class Pivots>
     vmkmStatusCode operator()(Constant<n>, bool, const B& b, const X& to, const M& factors, const Pivots& pivotOrder) const {
         using T = typename X::Element;
         Side<T, X::lanes> rows[n][n], x[n];
         for (int i = 0; i < n; ++i) {
             const auto row = [&](int l) { return load(pivotOrder.bases[l] + i); };
-            loadRow<elements, n>(rows[i], factors, row);
+            loadRow<n>(rows[i], factors, row);
             load<1, X::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, row(l)); });
         }
         substitute<n>(x, rows, [](const auto& y, const auto& pivot) { return y / pivot; });
-        storeRow<elements, n>(x, to, 0);
+        storeRow<n>(x, to, 0);
         return vmkmOk;
     }
 };
 
 // The same with the factors of one matrix, which are read once.
-template <Elements elements, class T> struct SharedLUSolution {
+template <class T> struct SharedLUSolution {
+    using Reader = SharedLUSolution;
     template <int lanes> struct Factors {
         Squares<T, lanes> rows;  // in the order of the pivots, with the reciprocals of these
         int32_t pivotOrder[largestOrder];
     };
 
+    static constexpr int columns(int, int order) { return order; }
+
     template <int n, class M, class Pivots>
     static void load(Constant<n>, Factors<M::lanes>& factors, const M& from, const Pivots& pivotOrder) {
         for (int i = 0; i < n; ++i) {
             factors.pivotOrder[i] = vmkm::load(pivotOrder.bases[0] + i);
-            loadRow<elements, n>(factors.rows[i], from, factors.pivotOrder[i]);
+            loadRow<n>(factors.rows[i], from, factors.pivotOrder[i]);
             factors.rows[i][i] = 1 / factors.rows[i][i];
         }
     }
     template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& factors, const B& b, const X& to) {
         Side<T, X::lanes> x[n], stored[n];
-        loadRow<elements, n>(stored, b, 0);
+        loadRow<n>(stored, b, 0);
         for (int i = 0; i < n; ++i) x[i] = stored[factors.pivotOrder[i]];
         substitute<n>(x, factors.rows, [](const auto& y, const auto& reciprocal) { return y * reciprocal; });
-        storeRow<elements, n>(x, to, 0);
+        storeRow<n>(x, to, 0);
     }
 };
 
@@ -75,8 +78,8 @@ template <class A, class X> struct LUSolution {
                 const auto x = dst.view(Length{shape.order}).from(first);
                 if (isSmall(order)) {
                     if constexpr (X::array && !A::array)
-                        return solveSmall<SharedLUSolution<elements, T>, fullLanes<T>, true>(order, objects, b, x, factors, pivots);
-                    else return sideBySideOrAlone(order, objects, SmallLUSolution<elements>{}, b, x, factors, pivots);
+                        return solveSmall<SharedLUSolution<T>, fullLanes<T>, elements, true>(order, objects, b, x, factors, pivots);
+                    else return sideBySideOrAlone<elements>(order, objects, SmallLUSolution{}, b, x, factors, pivots);
                 }
                 for (int k = 0; k < objects; ++k)
                     substituteAny<longSums<T, X::array>(elements), elements, T>(factors.member(k), pivots.member(A::array ? k : 0).base,

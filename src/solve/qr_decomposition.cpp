@@ -45,18 +45,18 @@ template <int n, class Value, class T> [[gnu::noinline]] int decompose(Value (&a
     return n - 1;
 }
 
-template <Elements elements, class T> struct SmallDecomposition {
+template <class T> struct SmallDecomposition {
     T* scratch;
 
     template <int n, class Source, class Destination>
     vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
         constexpr int lanes = Source::lanes;
         Side<T, lanes> a[n][n];
-        for (int i = 0; i < n; ++i) loadRow<elements, n>(a[i], from, i);
+        for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
         const int done = decompose(a, std::numeric_limits<T>::epsilon());
         const auto status = done == n - 1 ? vmkmOk : vmkmErrZeroDivisor;
         if (status && !alone) return status;
-        for (int i = 0; i < n; ++i) storeRow<elements, n>(a[i], to, i);
+        for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
         // What reflections that are applied one by one leave in the scratch memory.
         for (int i = 0; i < n && done; ++i) store(scratch + i, i < done ? T{1} : numberOf(lanes - 1, a[i][done - 1]));
         return status;
@@ -119,7 +119,7 @@ template <class X> struct QRDecomposition {
                 const auto to = dst.view(shape).from(first);
                 T* const vector = static_cast<T*>(memory);
                 const int order = squareOrder(shape);
-                if (isSmall(order)) return sideBySide<lanesFor<X, T>>(order, objects, SmallDecomposition<elements, T>{vector}, from, to);
+                if (isSmall(order)) return sideBySide<lanesFor<X, T>, elements>(order, objects, SmallDecomposition<T>{vector}, from, to);
                 return oneByOne(objects, [&](int k) { return decompose<elements>(from.member(k), to.member(k), shape, vector); });
             };
             const int64_t work = 2 * shape.elements() * many.objects;

@@ -38,12 +38,15 @@ template <class T, int lanes> struct Reflections {
 };
 
 // Solves Q R x = b in registers.
-template <const DotOrders& orders, Elements elements, class T> struct SmallReflections {
+template <const DotOrders& orders, class T> struct SmallReflections {
     template <int lanes> using Factors = Reflections<T, lanes>;
+    using Reader = SmallReflections<lastRowFirst, T>;
+
+    static constexpr int columns(int, int order) { return order; }
 
     template <int n, class M> static void load(Constant<n>, Factors<M::lanes>& factors, const M& from) {
         auto& [qr, coefficients] = factors;
-        for (int i = 0; i < n; ++i) loadRow<elements, n>(qr[i], from, i);
+        for (int i = 0; i < n; ++i) loadRow<n>(qr[i], from, i);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             const auto one = Side<T, M::lanes>{} + 1;
             coefficients[k] = -2 / added<lastRowFirst, n, k>([&](int i) { return i == k ? one : qr[i][k] * qr[i][k]; });
@@ -52,7 +55,7 @@ template <const DotOrders& orders, Elements elements, class T> struct SmallRefle
     template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& factors, const B& b, const X& to) {
         const auto& [qr, coefficients] = factors;
         Side<T, X::lanes> x[n], scales[n - 1];
-        loadRow<elements, n>(x, b, 0);
+        loadRow<n>(x, b, 0);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : qr[i][k] * x[i]; }) * coefficients[k];
 #pragma GCC unroll 6
@@ -68,7 +71,7 @@ template <const DotOrders& orders, Elements elements, class T> struct SmallRefle
             for (int j = i + 1; j < n - (n > 3); ++j) x[i] = x[i] - qr[i][j] * x[j];
             x[i] = x[i] / qr[i][i];
         }
-        storeRow<elements, n>(x, to, 0);
+        storeRow<n>(x, to, 0);
     }
 };
 
@@ -105,8 +108,8 @@ template <class A, class X> struct QRSolution {
                 const auto x = dst.view(Length{shape.width}).from(first);
                 const int order = squareOrder(shape);
                 if (isSmall(order)) {
-                    using Solver = SmallReflections<ordersOf(elements), elementsFor<X>(elements), T>;
-                    return solveSmall<Solver, lanesFor<X, T>, shared>(order, objects, b, x, qr);
+                    using Solver = SmallReflections<ordersOf(elements), T>;
+                    return solveSmall<Solver, lanesFor<X, T>, elementsFor<X>(elements), shared>(order, objects, b, x, qr);
                 }
                 for (int k = 0; k < objects; ++k) solve(qr.member(k), b.member(k), x.member(k), shape, static_cast<T*>(memory));
                 return vmkmStatusCode{vmkmOk};

@@ -16,21 +16,21 @@ template <int n> [[gnu::always_inline]] inline void loadPairWithoutGaps(const do
     }
 }
 
-template <Elements elements, bool gapless, class Value, int n, class Members>
+template <bool gapless, class Value, int n, class Members>
 [[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
     if constexpr (gapless) {
         if constexpr (Members::lanes == 2 && n == 3)
             if (from.bases[1] == from.bases[0] + n * n) return loadPairWithoutGaps(from.bases[0], a);
-        loadRow<elements, n * n>(a.all, from, 0);
+        loadRow<n * n>(a.all, from, 0);
     } else {
-        for (int i = 0; i < n; ++i) loadRow<elements, n>(a[i], from, i);
+        for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
     }
 }
-template <Elements elements, bool gapless, class Value, int n, class Members>
+template <bool gapless, class Value, int n, class Members>
 [[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
-    if constexpr (gapless) storeRow<elements, n * n>(a.all, to, 0);
+    if constexpr (gapless) storeRow<n * n>(a.all, to, 0);
     else
-        for (int i = 0; i < n; ++i) storeRow<elements, n>(a[i], to, i);
+        for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
 }
 
 template <class... Views> bool areGapless(std::ptrdiff_t order, const Views&... views) {

@@ -34,15 +34,22 @@ template <class Solver, int lanes> struct ReadMatrix {
     }
 };
 
-template <class Solver, int lanes, bool shared, class B, class X, class... A>
-[[gnu::always_inline]] inline vmkmStatusCode solveSmall(int order, std::ptrdiff_t count, const B& b, const X& x, const A&... a) {
+template <class Solver, int lanes, Elements elements, bool shared, class B, class X, class A, class... Rest>
+[[gnu::always_inline]] inline vmkmStatusCode solveSmall(int order, std::ptrdiff_t count, const B& b, const X& x, const A& a,
+                                                        const Rest&... rest) {
     if constexpr (shared) {
         typename Solver::template Factors<lanes> factors;
-        using Read = ReadMatrix<Solver, lanes>;
-        kernelOf<lanes, Read, A...>(order)(Read{factors}, true, members(a, 0, Group<lanes>{})...);
-        return sideBySide<lanes>(order, count, SharedMatrix<Solver, lanes>{factors}, b, x);
+        using T = typename X::Element;
+        T copy[largestOrder][largestOrder];  // so that one function reads them all
+        for (int i = 0; i < order; ++i)
+            for (int j = 0; j < Solver::columns(i, order); ++j) copy[i][j] = load(a.member(0).at(i, j));
+        const Strided<const T> matrix{copy[0], 0, sizeof copy[0], sizeof(T)};
+        using Read = ReadMatrix<typename Solver::Reader, lanes>;
+        const auto read = kernelOf<lanes, Elements::strided, Read, Strided<const T>, Rest...>(order);
+        read(Read{factors}, true, members(matrix, 0, Group<lanes>{}), members(rest, 0, Group<lanes>{})...);
+        return sideBySide<lanes, elements>(order, count, SharedMatrix<Solver, lanes>{factors}, b, x);
     } else {
-        return sideBySide<lanes>(order, count, OwnMatrices<Solver>{}, b, x, a...);
+        return sideBySide<lanes, elements>(order, count, OwnMatrices<Solver>{}, b, x, a, rest...);
     }
 }
 
