@@ -52,8 +52,17 @@ template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std:
     return vmkmOk;
 }
 
-// Those of a group: member l is group[l]. Arrays with an object stride and arrays of pointers look the same here, so that one kernel serves
-// both.
+// Those of a group, for code that is compiled where the view is known.
+template <class View, std::size_t lanes>
+[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    const auto from = view.from(first);
+    std::array<decltype(from.member(0)), lanes> result;
+    for (std::size_t l = 0; l < lanes; ++l) result[l] = from.member(group[l]);
+    return result;
+}
+
+// Those of a group, for code that is called: arrays with an object stride and arrays of pointers look the same here, so that one kernel
+// serves both.
 template <class T, std::size_t count, Elements how> struct Together {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
@@ -80,7 +89,7 @@ template <class Address> [[gnu::always_inline]] inline Address alone(Address add
 }
 
 template <Elements elements = Elements::strided, class View, std::size_t lanes>
-[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+[[gnu::always_inline]] inline auto together(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
         ScatteredTogether<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
@@ -92,7 +101,7 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
         return result;
     }
 }
-template <class View, int lanes, Elements elements> using TogetherOf = decltype(members<elements>(std::declval<View>(), 0, Group<lanes>{}));
+template <class View, int lanes, Elements elements> using TogetherOf = decltype(together<elements>(std::declval<View>(), 0, Group<lanes>{}));
 
 // The first n elements of a row: each of all members in a register. The row is a number, or a function of the member.
 template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {

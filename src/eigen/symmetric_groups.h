@@ -45,7 +45,7 @@ vmkmStatusCode solveInGroups(int n, std::ptrdiff_t count, const Source& src, con
     constexpr int lanes = numbersIn<Real>;
     return untilFailure<lanes>(count, [&](std::ptrdiff_t first, const Group<lanes>& group) {
         const bool same = !group.back();
-        return solveGroup<Real>(n, members(src, first, group), members(results, first, group), members(vectors, first, group), same);
+        return solveGroup<Real>(n, together(src, first, group), together(results, first, group), together(vectors, first, group), same);
     });
 }
 

@@ -93,7 +93,7 @@ struct NoVectors {
     NoVectors member(std::ptrdiff_t) const { return {}; }
 };
 template <class Real> NoVectors elements(NoVectors) { return {}; }
-template <class Group> NoVectors members(NoVectors, std::ptrdiff_t, const Group&) { return {}; }
+template <class Group> NoVectors together(NoVectors, std::ptrdiff_t, const Group&) { return {}; }
 template <class Vectors> constexpr bool wanted = !std::is_same_v<Vectors, NoVectors>;
 
 }  // namespace vmkm::symmetric

@@ -34,10 +34,10 @@ template <int lanes, Elements elements, class Kernel, class... Views> constexpr 
 template <int lanes, Elements elements, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(int order, std::ptrdiff_t count, const Kernel& kernel, const Views&... views) {
     const auto compute = kernelOf<lanes, elements, Kernel, Views...>(order);
-    if constexpr (lanes == 1) return compute(kernel, true, members<elements>(views, 0, Group<1>{})...);
+    if constexpr (lanes == 1) return compute(kernel, true, together<elements>(views, 0, Group<1>{})...);
     return untilFailure<lanes>(
         count, [&](std::ptrdiff_t first, const Group<lanes>& group)
-                   __attribute__((always_inline)) { return compute(kernel, !group.back(), members<elements>(views, first, group)...); });
+                   __attribute__((always_inline)) { return compute(kernel, !group.back(), together<elements>(views, first, group)...); });
 }
 
 // The same for kernels that are much faster with a single member than with the same one in all lanes.
@@ -56,7 +56,7 @@ template <int lanes, Elements elements, int largest, class Kernel, class... View
         order, [&]<int n>(Constant<n> constant) __attribute__((always_inline)) {
             return untilFailure<lanes>(
                 count, [&](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
-                    return kernel(constant, !group.back(), members<elements>(views, first, group)...);
+                    return kernel(constant, !group.back(), together<elements>(views, first, group)...);
                 });
         });
 }

@@ -46,7 +46,7 @@ template <class Solver, int lanes, Elements elements, bool shared, class B, clas
         const Strided<const T> matrix{copy[0], 0, sizeof copy[0], sizeof(T)};
         using Read = ReadMatrix<typename Solver::Reader, lanes>;
         const auto read = kernelOf<lanes, Elements::strided, Read, Strided<const T>, Rest...>(order);
-        read(Read{factors}, true, members(matrix, 0, Group<lanes>{}), members(rest, 0, Group<lanes>{})...);
+        read(Read{factors}, true, together(matrix, 0, Group<lanes>{}), together(rest, 0, Group<lanes>{})...);
         return sideBySide<lanes, elements>(order, count, SharedMatrix<Solver, lanes>{factors}, b, x);
     } else {
         return sideBySide<lanes, elements>(order, count, OwnMatrices<Solver>{}, b, x, a, rest...);
