@@ -11,14 +11,12 @@ template <int n> using Constant = std::integral_constant<int, n>;
 // is.
 template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto withConstant(int n, const Use& use) {
     using Result = decltype(use(Constant<first>{}));
-    if constexpr (std::is_void_v<Result>) {
-        return withConstant<first, last>(
-            n, [&](auto constant) __attribute__((always_inline)) { return use(constant), true; });
-    } else {
-        if (n == first) return use(Constant<first>{});
+    if (n != first) {
         if constexpr (first < last) return withConstant<first + 1, last>(n, use);
-        else return Result{};
+        else return std::conditional_t<std::is_void_v<Result>, bool, Result>{};
     }
+    if constexpr (std::is_void_v<Result>) return use(Constant<first>{}), true;
+    else return use(Constant<first>{});
 }
 
 // Calls use(Constant<0>{}), use(Constant<1>{}) ... use(Constant<n - 1>{}).

@@ -23,7 +23,8 @@ template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptr
 
 // Calls `step(first, group)` for all members, in groups.
 template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std::ptrdiff_t count, const Step& step) {
-    auto group = groupOf<lanes>(lanes);
+    Group<lanes> group;
+    for (int l = 0; l < lanes; ++l) group[l] = l;
     std::ptrdiff_t first = 0;
     for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
         for (; first < end; first += lanes) step(first, group);
@@ -101,7 +102,8 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
         return result;
     }
 }
-template <class View, int lanes, Elements elements> using TogetherOf = decltype(together<elements>(std::declval<View>(), 0, Group<lanes>{}));
+template <class View, int lanes, Elements elements>
+using TogetherOf = decltype(together<elements>(std::declval<View>(), 0, Group<lanes>{}));
 
 // The first n elements of a row: each of all members in a register. The row is a number, or a function of the member.
 template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
