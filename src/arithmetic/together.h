@@ -83,6 +83,7 @@ template <class T, std::size_t count> struct ScatteredTogether {
 
     ScatteredMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
 };
+
 // Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
 template <class Address> [[gnu::always_inline]] inline Address alone(Address address) {
     asm("" : "+r"(address));

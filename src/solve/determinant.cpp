@@ -41,9 +41,7 @@ template <class T, class Value> Value determinant2(const SquareOf<Value, 2>& a, 
 }
 
 // Machine code that several kernels share.
-template <bool strided, class Value, int n> [[gnu::noinline]] Value determinantByCall(const SquareOf<Value, n>& a) {
-    return determinant<strided>(a);
-}
+template <class Value, int n> [[gnu::noinline]] Value determinantByCall(const SquareOf<Value, n>& a) { return determinant<false>(a); }
 
 template <bool gapless> struct SmallDeterminants {
     bool array;
@@ -56,10 +54,11 @@ template <bool gapless> struct SmallDeterminants {
         loadSquares<gapless>(a, source);
         for (int i = 0; i < n; ++i)
             for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
+        constexpr bool strided = n == 4 && Source::elements == Elements::strided;
         Value result;
         if constexpr (n == 2) result = determinant2<T>(a, array);
-        else if constexpr (n < 6) result = determinant < n == 4 && Source::elements == Elements::strided > (columns);
-        else result = determinantByCall<false>(columns);
+        else if constexpr (n < 6) result = determinant<strided>(columns);
+        else result = determinantByCall(columns);
         storeRow<1>(&result, dst, 0);
         return vmkmOk;
     }

@@ -3,6 +3,7 @@
 
 // Solutions of linear systems of small order, side by side. A Solver has Factors<lanes>, what it keeps of a matrix for each member of a
 // group; load(order, factors, a...), which reads them from the result of a decomposition; and solve(order, factors, b, x).
+// Where systems share a matrix, its Reader has `load`, and columns(row, order) tells how much of a row that needs.
 namespace vmkm {
 
 // Each system has a matrix of its own.
