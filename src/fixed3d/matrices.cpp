@@ -1,4 +1,5 @@
 #include "fixed3d/matrix4.h"
+#include "solve/inverse4.h"
 
 namespace vmkm {
 namespace {
@@ -21,21 +22,10 @@ float determinant(Matrix4 m) {
     return (terms[0] - terms[1]) + (terms[2] - terms[3]);
 }
 
-// The adjugate, whose rows are sums of triple products, divided by the determinant.
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
-    const Matrix4 m = src, columns = transposed({{m[2], m[3], m[0], m[1]}});
-    const Four x0 = columns[0], x1 = columns[1], x2 = columns[2], x3 = columns[3];
-    const auto pair = [&](int j, int k) { return pick<3, 2, 1, 0>(columns[j]) * pick<1, 0, 3, 2>(columns[k]); };
-    const Four p01 = pair(0, 1), p02 = pair(0, 2), p03 = pair(0, 3), p12 = pair(1, 2), p13 = pair(1, 3), p23 = pair(2, 3);
-    const Four p10 = pair(1, 0), p20 = pair(2, 0), p30 = pair(3, 0), p21 = pair(2, 1), p31 = pair(3, 1), p32 = pair(3, 2);
-    const Matrix4 adjugate{{
-        (x2 * p13 + ((x3 * p21 + (x1 * p32 - x1 * p23)) - x3 * p12)) - x2 * p31,
-        (x3 * p02 + (x2 * p30 + ((x0 * p23 - x0 * p32) - x2 * p03))) - x3 * p20,
-        (x1 * p03 + (x3 * p10 - (x3 * p01 + (x0 * p13 - x0 * p31)))) - x1 * p30,
-        x1 * p20 + (((x2 * p01 - (x0 * p21 - x0 * p12)) - x2 * p10) - x1 * p02),
-    }};
-    const Four terms = pick<2, 3, 0, 1>(x0) * adjugate[0];
-    const float d = (terms[3] + terms[1]) + (terms[2] + terms[0]);
+    const Matrix4 m = src;
+    Matrix4 adjugate;
+    const float d = adjugate4x4(m.row, adjugate.row);
 
     const bool singular = std::abs(d) < 0x1p-119f;
     if (det.base) det = singular ? 0 : d;

@@ -11,7 +11,7 @@ namespace vmkm {
 template <class T> using Wide = Vector<T, fullLanes<T>>;
 
 // Whether one of these is all but 0. A NaN is not.
-template <class T> bool anyBelow(T tolerance, Wide<T> x) { return any(magnitude(x) < tolerance); }
+template <class T, class Value> bool anyBelow(T tolerance, Value x) { return any(magnitude(x) < tolerance); }
 
 // The orders of additions, by the columns on which the minors stand: the last ones (and all: determinants), the first ones, or the first
 // and the last without some in the middle.
@@ -96,13 +96,13 @@ template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * factor;
 }
 
-template <class T, int factor, Order order> bool invert3(const SquareOf<Wide<T>, 3>& a, SquareOf<Wide<T>, 3>& inverse) {
+template <class T, int factor, Order order, class Value> bool invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
             inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
         }
-    const Wide<T> det = determinant<order>(a, inverse);
+    const Value det = determinant<order>(a, inverse);
     if (anyBelow(tolerance<T>(3, factor), det)) return false;
     scale(inverse, 1 / det);
     return true;
@@ -112,21 +112,21 @@ template <class T, int factor, Order order> bool invert3(const SquareOf<Wide<T>,
 enum class Singular { byDeterminant, byLastPivot };
 
 // As InverterOfAnyOrder does it.
-template <class T, Singular singular> bool invert2(const SquareOf<Wide<T>, 2>& a, SquareOf<Wide<T>, 2>& inverse) {
+template <class T, Singular singular, class Value> bool invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
     constexpr T least = tolerance<T>(2);
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
-    const Wide<T> pivot = exchanged ? a[1][0] : a[0][0];
+    const Value pivot = exchanged ? a[1][0] : a[0][0];
     if (anyBelow(least, pivot)) return false;
-    const Wide<T> multiple = (exchanged ? a[0][0] : a[1][0]) * (1 / pivot);
-    const Wide<T> last = (exchanged ? a[0][1] : a[1][1]) - (exchanged ? a[1][1] : a[0][1]) * multiple;
-    const Wide<T> det = (exchanged ? -last : last) * pivot;
-    const auto isSingular = singular == Singular::byLastPivot ? ~(magnitude(last) > least) : magnitude(det) <= least;
+    const Value multiple = (exchanged ? a[0][0] : a[1][0]) * (1 / pivot);
+    const Value last = (exchanged ? a[0][1] : a[1][1]) - (exchanged ? a[1][1] : a[0][1]) * multiple;
+    const Value det = (exchanged ? -last : last) * pivot;
+    const auto isSingular = singular == Singular::byLastPivot ? !(magnitude(last) > least) : magnitude(det) <= least;
     if (any(isSingular)) return false;
-    const Wide<T> reciprocal = 1 / det;
+    const Value reciprocal = 1 / det;
     for (int i = 0; i < 2; ++i)
         for (int j = 0; j < 2; ++j) {
-            const Wide<T> minor = a[1 - j][1 - i];
-            const Wide<T> scaled = (magnitude(minor) > least ? minor : least) * reciprocal;
+            const Value minor = a[1 - j][1 - i];
+            const Value scaled = (magnitude(minor) > least ? minor : least) * reciprocal;
             inverse[i][j] = i == j ? scaled : -scaled;
         }
     return true;

@@ -51,14 +51,14 @@ template <bool array, Elements elements>
 constexpr Singular singular = array&& elements == Elements::scattered ? Singular::byLastPivot : Singular::byDeterminant;
 
 // Inverts matrices of order n side by side.
-template <class T, bool array, Elements elements, int n> constexpr auto inverter() {
+template <class T, class Value, bool array, Elements elements, int n> constexpr auto inverter() {
     constexpr bool single = std::is_same_v<T, float>, adjacent = elements == Elements::adjacent;
     if constexpr (n == 2) {
-        return invert2<T, singular<array, elements>>;
+        return invert2<T, singular<array, elements>, Value>;
     } else if constexpr (n == 3) {
-        if constexpr (!adjacent) return invert3<T, 2, "0+1+2">;
-        else if constexpr (single) return invert3<T, 2, "1+2+0">;
-        else return invert3<T, 4, "0+2+1">;
+        if constexpr (!adjacent) return invert3<T, 2, "0+1+2", Value>;
+        else if constexpr (single) return invert3<T, 2, "1+2+0", Value>;
+        else return invert3<T, 4, "0+2+1", Value>;
     } else if constexpr (!adjacent && array) {
         return ByMinors<arrayApart, T>::template invert<n>;
     } else if constexpr (!adjacent) {
@@ -85,8 +85,9 @@ template <bool array, bool gapless> struct SmallInverses {
     [[gnu::always_inline]] vmkmStatusCode operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using T = typename Source::Element;
         constexpr Elements elements = Source::elements;
-        constexpr auto invert = inverter<T, array, elements, n>();
-        SquareOf<Wide<T>, n> a, inverse;
+        using Value = Side<T, Source::lanes>;
+        constexpr auto invert = inverter<T, Value, array, elements, n>();
+        SquareOf<Value, n> a, inverse;
         loadSquares<gapless>(a, source);
         bool regular;
         if constexpr (n > 4 || (n == 4 && elements != Elements::adjacent)) regular = invertByCall<invert>(a, inverse);
@@ -97,6 +98,17 @@ template <bool array, bool gapless> struct SmallInverses {
         return vmkmOk;
     }
 };
+
+vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
+    using Four = Vector<float, 4>;
+    Four rows[4], adjugate[4];
+    for (int i = 0; i < 4; ++i) rows[i] = loadWhole<Four>(src.at(i, 0));
+    const float det = adjugate4x4(rows, adjugate);
+    if (magnitude(det) < tolerance<float>(4)) return vmkmErrSingularMatrix;
+    const float reciprocal = 1 / det;
+    for (int i = 0; i < 4; ++i) _mm_storeu_ps(dst.at(i, 0), adjugate[i] * reciprocal);
+    return vmkmOk;
+}
 
 template <class T> class InverterOfAnyOrder {
     std::ptrdiff_t order;
@@ -164,6 +176,10 @@ template <class X> struct Inverse {
                     if (order <= 3 && areGapless(order, a, x))
                         return quicklySideBySide<lanes, elements, 3>(order, objects, SmallInverses<array, true>{inOrder}, a, x);
                 const SmallInverses<array, false> kernel{inOrder};
+                if constexpr (!X::array)
+                    if (order <= 3) return quicklySideBySide<1, elements, 3>(order, objects, kernel, a, x);
+                if constexpr (!X::array && elements == Elements::adjacent && std::is_same_v<T, float>)
+                    if (order == 4) return invertSingle4x4(a.member(0), x.member(0));
                 if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, a, x);
                 if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, a, x);
                 const InverterOfAnyOrder<T> inverter(order, memory);
