@@ -9,6 +9,8 @@
 //         void peer() { for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].transpose(); }
 //     };
 //     const bool registered = againstEigen<Transpose>("Transpose_ma");
+//
+// No two files may have a case of the same name: GCC takes one for the other, even in unnamed namespaces.
 #pragma once
 #include <benchmark/benchmark.h>
 

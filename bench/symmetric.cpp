@@ -11,11 +11,11 @@ template <class T, int N> Array<T, N, N> randomSymmetric(int count) {
     return matrices;
 }
 
-template <class T, int N> struct EigenValues {
+template <class T, int N> struct SymmetricValues {
     Array<T, N, N> src;
     Array<T, N> dst;
     T scratch[N * N];
-    explicit EigenValues(int count) : src(randomSymmetric<T, N>(count)), dst(count) {}
+    explicit SymmetricValues(int count) : src(randomSymmetric<T, N>(count)), dst(count) {}
 
     vmkmStatusCode ours() {
         return call<T>(vmkmEigenValuesSym_ma_32f, vmkmEigenValuesSym_ma_64f, array(src), scratch, dst.front().data(), N, src.size());
@@ -26,11 +26,11 @@ template <class T, int N> struct EigenValues {
     }
 };
 
-template <class T, int N> struct EigenValuesVectors {
+template <class T, int N> struct SymmetricVectors {
     Array<T, N, N> src, vectors;
     Array<T, N> dst;
     T scratch[N * N];
-    explicit EigenValuesVectors(int count) : src(randomSymmetric<T, N>(count)), vectors(count), dst(count) {}
+    explicit SymmetricVectors(int count) : src(randomSymmetric<T, N>(count)), vectors(count), dst(count) {}
 
     vmkmStatusCode ours() {
         return call<T>(vmkmEigenValuesVectorsSym_ma_32f, vmkmEigenValuesVectorsSym_ma_64f, array(src), scratch, array(vectors),
@@ -46,6 +46,6 @@ template <class T, int N> struct EigenValuesVectors {
     }
 };
 
-const bool registered = againstEigen<EigenValues>("EigenValuesSym_ma") && againstEigen<EigenValuesVectors>("EigenValuesVectorsSym_ma");
+const bool registered = againstEigen<SymmetricValues>("EigenValuesSym_ma") && againstEigen<SymmetricVectors>("EigenValuesVectorsSym_ma");
 
 }  // namespace
