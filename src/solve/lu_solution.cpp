@@ -79,6 +79,8 @@ template <class A, class X> struct LUSolution {
                 if (isSmall(order)) {
                     if constexpr (X::array && !A::array)
                         return solveSmall<SharedLUSolution<T>, fullLanes<T>, elements, true>(order, objects, b, x, factors, pivots);
+                    else if (A::array && elements == Elements::adjacent && order == 3)
+                        return quicklySideBySide<fullLanes<T>, elements, 3>(order, objects, SmallLUSolution{}, b, x, factors, pivots);
                     else return sideBySideOrAlone<elements>(order, objects, SmallLUSolution{}, b, x, factors, pivots);
                 }
                 for (int k = 0; k < objects; ++k)
