@@ -106,7 +106,10 @@ template <int n, bool adjacent = true, class Result>
         for (; count >= 4; advance(4)) storeFour<results, adjacent>(result(loadFour<n, adjacent>(src), columns), dst);
     }
     for (; count > 0; advance(1)) {
-        const auto one = result(Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); }), matrix);
+        Vec<n> vector;
+        if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
+        else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
+        const auto one = result(vector, matrix);
         for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), one[j]);
     }
 }
