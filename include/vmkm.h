@@ -21,6 +21,7 @@
  *                          A single operand keeps the standard description.
  *   per element (_P)       A table with a pointer for each element of the object as stored, row by row:
  *                            srcElemPtrs[i * columns + j] + srcOffset + k * srcObjStride
+ *                          In C, a table of `float*` needs a cast to `const float* const*` to be a source; this holds for _L too.
  *
  *            A vector has no row stride, a single object no object stride. Constant k of an array of constants is at
  *            scalars + k * scalarStride, in _L at scalarPtrs[k] + scalarOffset.
@@ -33,6 +34,7 @@
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
  *            When a matrix of an array fails, because it is singular, say, those before it are done; those behind it may be or not.
+ *            NaNs are no error: they give NaNs, mostly with vmkmOk.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
  * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the
@@ -2638,7 +2640,8 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
  * A matrix is singular when its determinant, or a pivot on the way to it, is 0 or less than about 1e-35 (32f) or 1e-305 (64f). Because of
  * rounding, many a matrix that should be singular has a larger one: its inverse then has very large elements. Nothing is scaled: the
  * determinant can overflow, and the inverse is 0 or NaN then.
- * Arrays with a pointer per element go by the pivots alone for orders 2 and above 6.
+ * Arrays with a pointer per element go by the pivots alone for orders 2 and above 6. In 32f with adjacent elements, orders 5 and 6 take a
+ * determinant down to about 1e-44.
  * Orders up to 6 are fast. Above, the time grows with the fifth power of the order: use LUDecomp and LUBackSubst to solve equations.
  * `scratch` has room for order * (order + 1) elements. Orders up to 6 leave it alone, but it must not be null.
  * Works in place up to order 6.
@@ -2697,7 +2700,7 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. A singular matrix has some rows of `dst` and `pivotOrder` written.
+ * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. One that fails has some rows of `dst` and `pivotOrder` written.
  */
 
 /* The factors of src */
@@ -2843,7 +2846,7 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  *
  * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
  * nothing above the diagonal of `dst` is written. Works in place.
- * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is not positive. Pivots up
+ * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is 0 or negative. Pivots up
  * to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride other than 8
  * except for orders 3 to 5. A matrix that fails holds a part of its factor.
  */
@@ -3123,8 +3126,9 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * first. An element off the diagonal may count as 0 when its square is within the tolerance, so a result can be off by the root of it.
  *
  * Returns the argument statuses and, for orders above 1,
- *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within the tolerance. For orders above 2, `values` and `vectors` are
- *                           complete all the same, but may not be in descending order; for order 2, they are left as they were.
+ *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within the tolerance. For orders above 2, `values` and `vectors` of
+ *                           this matrix are complete all the same, but may not be in descending order; for order 2, they are left as
+ *                           they were. An array ends here too: the matrices behind this one may have no results.
  *   vmkmErrNoConvergence    There are no results for this matrix; what `values` and `vectors` hold for it has no meaning.
  */
 
@@ -3536,7 +3540,7 @@ vmkmStatusCode vmkmRotationYawPitchRoll_m4_32f(float* dst, float yaw, float pitc
 
 /*
  * What a camera at `eye` sees that looks at `target`, with `up` towards the top of the picture: eye becomes the origin, up y.
- * It looks along z in a left-handed system (LH), along -z in a right-handed one (RH).
+ * It looks along z in a left-handed system (LH), along -z in a right-handed one (RH). `up` must not lie along the line of sight: NaNs.
  */
 vmkmStatusCode vmkmLookAtLH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
 vmkmStatusCode vmkmLookAtRH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
