@@ -2700,7 +2700,8 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. One that fails has some rows of `dst` and `pivotOrder` written.
+ * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. One that
+ * fails has some rows of `dst` and `pivotOrder` written.
  */
 
 /* The factors of src */
