@@ -2848,8 +2848,8 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
  * nothing above the diagonal of `dst` is written. Works in place.
  * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is 0 or negative.
- * Pivots up to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride other than 8
- * except for orders 3 to 5. A matrix that fails holds a part of its factor.
+ * Pivots up to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride
+ * other than 8, except for orders 3 to 5. A matrix that fails holds a part of its factor.
  */
 
 /* src = L L^T */
