@@ -16,7 +16,6 @@ constexpr auto solveMv = VMKM_SINGLES(vmkmCholeskyBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmCholeskyBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmCholeskyBackSubst_mava);
 
-template <class T> constexpr bool single = sizeof(T) == 4;
 template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<single<T>, uint32_t, uint64_t>>(value); }
 
 const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};

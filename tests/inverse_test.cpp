@@ -19,7 +19,6 @@ constexpr auto detMa = VMKM_ARRAYS(vmkmDet_ma);
 constexpr auto invertM = VMKM_SINGLES(vmkmInvert_m);
 constexpr auto invertMa = VMKM_ARRAYS(vmkmInvert_ma);
 
-template <class T> constexpr bool single = sizeof(T) == 4;
 template <class T> constexpr T least = std::numeric_limits<T>::min();
 template <class T> constexpr T tolerance(int order) { return 2 * order * order * order * least<T>; }
 
@@ -34,9 +33,6 @@ template <class Objects, class Value> void fill(Objects& matrices, const Value& 
     for (int k = 0; k < matrices.count; ++k)
         for (int i = 0; i < matrices.rows; ++i)
             for (int j = 0; j < matrices.columns; ++j) matrices.set(k, i, j, value(k, i, j));
-}
-template <class T, As as> void copyMember(Objects<T, as, Kind::matrix>& one, const Objects<T, as, Kind::matrices>& many, int k) {
-    fill(one, [&](int, int i, int j) { return many(k, i, j); });
 }
 
 template <class Objects> long double determinant(const Objects& a, int k) {

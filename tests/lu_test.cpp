@@ -17,7 +17,6 @@ constexpr auto solveMv = VMKM_SINGLES(vmkmLUBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmLUBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmLUBackSubst_mava);
 
-template <class T> constexpr bool single = sizeof(T) == 4;
 template <class T> using Rows = std::vector<std::vector<T>>;
 using Order = std::vector<int32_t>;
 

@@ -14,6 +14,8 @@
 // Operands for tests: objects in any description, in heap blocks of exactly the size that the strides describe, so that
 // the sanitizer build catches an access beyond them, and with known bytes in every gap.
 
+template <class T> constexpr bool single = sizeof(T) == 4;
+
 enum class As { standard, perObject, perElement };
 enum class Kind { matrix, matrices, vector, vectors, constants };
 
@@ -134,6 +136,11 @@ private:
         return blocks[block].data() + byte;
     }
 };
+
+template <class One, class Many> void copyMember(One& one, const Many& many, int k) {
+    for (int i = 0; i < many.rows; ++i)
+        for (int j = 0; j < many.columns; ++j) one.set(0, i, j, many(k, i, j));
+}
 
 // Calls a function with its flat argument list, put together from objects and plain arguments.
 template <class T, As as, Kind kind> auto flat(Objects<T, as, kind>& objects) { return objects.args(); }

@@ -15,7 +15,6 @@ constexpr auto solveMv = VMKM_SINGLES(vmkmQRBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmQRBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmQRBackSubst_mava);
 
-template <class T> constexpr bool single = sizeof(T) == 4;
 template <class T> constexpr T epsilon = std::numeric_limits<T>::epsilon();
 
 struct Size {

@@ -22,7 +22,6 @@ constexpr auto frobNormM = VMKM_SINGLES(vmkmFrobNorm_m);
 constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
 
 template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>>(value); }
-template <class T> constexpr bool single = sizeof(T) == 4;
 
 // Numbers so different in size that another order of additions shows in most of their sums.
 template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
@@ -34,10 +33,6 @@ template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
 }
 
 // The element values of member k, for a single object.
-template <class Single, class Array> void copyMember(Single& single, const Array& array, int k) {
-    for (int i = 0; i < array.rows; ++i)
-        for (int j = 0; j < array.columns; ++j) single.set(0, i, j, array(k, i, j));
-}
 constexpr int count = 31;  // members: enough for another order to show in one of them, and some behind the last group
 
 // ---- Sums

@@ -14,8 +14,6 @@ constexpr auto valuesMa = VMKM_ARRAYS(vmkmEigenValuesSym_ma);
 constexpr auto vectorsM = VMKM_SINGLES(vmkmEigenValuesVectorsSym_m);
 constexpr auto vectorsMa = VMKM_ARRAYS(vmkmEigenValuesVectorsSym_ma);
 
-template <class T> constexpr bool single = sizeof(T) == 4;
-
 // Makes every matrix symmetric, of the elements that `element()` gives.
 template <class Matrices, class Element> void fill(Matrices& matrices, const Element& element) {
     for (int k = 0; k < matrices.count; ++k)
@@ -25,10 +23,6 @@ template <class Matrices, class Element> void fill(Matrices& matrices, const Ele
                 matrices.set(k, i, j, x), matrices.set(k, j, i, x);
             }
     matrices.remember();
-}
-template <class One, class Many> void copyMember(One& one, const Many& many, int k) {
-    for (int i = 0; i < many.rows; ++i)
-        for (int j = 0; j < many.columns; ++j) one.set(0, i, j, many(k, i, j));
 }
 
 // The largest element of A V - V diag(values), for elements of the size `scale`, or of V'V - 1.

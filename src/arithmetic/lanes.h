@@ -2,7 +2,6 @@
 #include <emmintrin.h>
 
 #include <algorithm>
-#include <array>
 #include <cstddef>
 
 #include "arithmetic/row.h"

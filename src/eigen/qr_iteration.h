@@ -1,6 +1,4 @@
 #pragma once
-#include <utility>
-
 #include "eigen/reflection.h"
 #include "eigen/shifts.h"
 #include "eigen/two_by_two.h"

@@ -1,7 +1,4 @@
 #pragma once
-#include <algorithm>
-#include <array>
-
 #include "arithmetic/together.h"
 #include "eigen/symmetric_solver.h"
 

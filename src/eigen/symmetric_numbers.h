@@ -26,7 +26,6 @@ template <class V> struct Twice {
     friend auto operator>(Twice x, Twice y) { return y < x; }
     friend auto operator==(Twice x, Twice y) { return Twice<decltype(x.a < y.a)>{x.a == y.a, x.b == y.b}; }
     friend Twice operator&&(Twice x, Twice y) { return {x.a & y.a, x.b & y.b}; }
-    friend Twice operator||(Twice x, Twice y) { return {x.a | y.a, x.b | y.b}; }
     friend Twice operator!(Twice x) { return {~x.a, ~x.b}; }
 };
 

@@ -1,7 +1,5 @@
 #pragma once
-#include <array>
 #include <type_traits>
-#include <utility>
 
 #include "arithmetic/row.h"
 #include "frame/elements.h"

@@ -1,7 +1,6 @@
 #pragma once
 #include <cmath>
 #include <cstdint>
-#include <utility>
 
 // Gaussian elimination of matrices of any order, in memory at any address. Rows stay where they are: a list tells their order.
 namespace vmkm {

@@ -172,15 +172,17 @@ template <class X> struct Inverse {
                 const auto x = destination.from(first);
                 constexpr int lanes = fullLanes<T>;
                 constexpr bool array = X::array || elements == Elements::adjacent, inOrder = X::array && std::is_same_v<D, Standard>;
-                if constexpr (X::array && elements == Elements::adjacent)
-                    if (order <= 3 && areGapless(order, a, x))
-                        return quicklySideBySide<lanes, elements, 3>(order, objects, SmallInverses<array, true>{inOrder}, a, x);
                 const SmallInverses<array, false> kernel{inOrder};
-                if constexpr (!X::array)
+                if constexpr (X::array) {
+                    if constexpr (elements == Elements::adjacent)
+                        if (order <= 3 && areGapless(order, a, x))
+                            return quicklySideBySide<lanes, elements, 3>(order, objects, SmallInverses<array, true>{inOrder}, a, x);
+                    if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, a, x);
+                } else {  // with nothing to fill the other lanes
                     if (order <= 3) return quicklySideBySide<1, elements, 3>(order, objects, kernel, a, x);
-                if constexpr (!X::array && elements == Elements::adjacent && std::is_same_v<T, float>)
-                    if (order == 4) return invertSingle4x4(a.member(0), x.member(0));
-                if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, a, x);
+                    if constexpr (elements == Elements::adjacent && std::is_same_v<T, float>)
+                        if (order == 4) return invertSingle4x4(a.member(0), x.member(0));
+                }
                 if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, a, x);
                 const InverterOfAnyOrder<T> inverter(order, memory);
                 return oneByOne(objects,
