@@ -137,6 +137,7 @@ private:
     }
 };
 
+// Gives a single object the elements of member k.
 template <class One, class Many> void copyMember(One& one, const Many& many, int k) {
     for (int i = 0; i < many.rows; ++i)
         for (int j = 0; j < many.columns; ++j) one.set(0, i, j, many(k, i, j));

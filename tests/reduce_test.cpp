@@ -32,7 +32,6 @@ template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
                 objects.set(k, i, j, std::ldexp(static_cast<T>(std::uniform_real_distribution<>(-1, 1)(random)), random() % 7));
 }
 
-// The element values of member k, for a single object.
 constexpr int count = 31;  // members: enough for another order to show in one of them, and some behind the last group
 
 // ---- Sums
