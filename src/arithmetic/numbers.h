@@ -1,32 +1,121 @@
 #pragma once
-#include <immintrin.h>
+#include <smmintrin.h>
 
 #include <cmath>
+#include <limits>
 
 #include "arithmetic/row.h"
 
-// Functions of one number, or of the same number of several objects side by side.
+// An algorithm that is written for a type Real serves one object, or several side by side: Real is a number, a vector with the same number
+// of several objects, or two such vectors. Each object gets the bits that it has alone.
+//
+// A comparison gives a Mask, which is a bool or says for each object whether it holds. &, | and ! combine masks, and `choose` chooses by
+// them: nothing branches for one object only.
 namespace vmkm {
+
+// Two vectors: while one waits for a root or a quotient, the other computes.
+template <class V> struct Twice {
+    V a, b;
+
+    Twice() : a{}, b{} {}
+    Twice(const V& first, const V& second) : a(first), b(second) {}
+    Twice(decltype(V{}[0] + 0) x) : a(V{} + x), b(V{} + x) {}
+
+    friend Twice operator+(const Twice& x, const Twice& y) { return {x.a + y.a, x.b + y.b}; }
+    friend Twice operator-(const Twice& x, const Twice& y) { return {x.a - y.a, x.b - y.b}; }
+    friend Twice operator*(const Twice& x, const Twice& y) { return {x.a * y.a, x.b * y.b}; }
+    friend Twice operator/(const Twice& x, const Twice& y) { return {x.a / y.a, x.b / y.b}; }
+    friend Twice operator-(const Twice& x) { return {-x.a, -x.b}; }
+    friend auto operator<(const Twice& x, const Twice& y) { return Twice<decltype(x.a < y.a)>{x.a < y.a, x.b < y.b}; }
+    friend auto operator<=(const Twice& x, const Twice& y) { return Twice<decltype(x.a < y.a)>{x.a <= y.a, x.b <= y.b}; }
+    friend auto operator>(const Twice& x, const Twice& y) { return y < x; }
+    friend auto operator>=(const Twice& x, const Twice& y) { return y <= x; }
+    friend auto operator==(const Twice& x, const Twice& y) { return Twice<decltype(x.a < y.a)>{x.a == y.a, x.b == y.b}; }
+    friend Twice operator&(const Twice& x, const Twice& y) { return {x.a & y.a, x.b & y.b}; }
+    friend Twice operator|(const Twice& x, const Twice& y) { return {x.a | y.a, x.b | y.b}; }
+    friend Twice operator!(const Twice& x) { return {~x.a, ~x.b}; }
+};
+template <class T> using Several = Twice<Vector<T, fullLanes<T>>>;
+
+template <class Real> struct NumbersIn {
+    using Type = Real;
+    static constexpr int count = 1;
+};
+template <class V>
+    requires requires(V v) { v[0]; }
+struct NumbersIn<V> {
+    using Type = std::remove_cvref_t<decltype(V{}[0])>;
+    static constexpr int count = sizeof(V) / sizeof(Type);
+};
+template <class V> struct NumbersIn<Twice<V>> {
+    using Type = typename NumbersIn<V>::Type;
+    static constexpr int count = 2 * NumbersIn<V>::count;
+};
+template <class Real> using NumberOf = typename NumbersIn<Real>::Type;
+template <class Real> constexpr int lanesOf = NumbersIn<Real>::count;
+template <class Real> using Mask = decltype(Real{} < Real{});
+
+// The number of one object.
+template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, const Real& x) {
+    if constexpr (lanesOf<Real> == 1) return x;
+    else if constexpr (requires { x.a; }) return object < lanesOf<Real> / 2 ? x.a[object] : x.b[object - lanesOf<Real> / 2];
+    else return x[object];
+}
 
 inline float magnitude(float x) { return std::abs(x); }
 inline double magnitude(double x) { return std::abs(x); }
 inline Vector<float, 4> magnitude(Vector<float, 4> x) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), x); }
 inline Vector<double, 2> magnitude(Vector<double, 2> x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
+template <class V> Twice<V> magnitude(const Twice<V>& x) { return {magnitude(x.a), magnitude(x.b)}; }
 
 inline float squareRoot(float x) { return std::sqrt(x); }
 inline double squareRoot(double x) { return std::sqrt(x); }
 inline Vector<float, 4> squareRoot(Vector<float, 4> x) { return _mm_sqrt_ps(x); }
 inline Vector<double, 2> squareRoot(Vector<double, 2> x) { return _mm_sqrt_pd(x); }
+template <class V> Twice<V> squareRoot(const Twice<V>& x) { return {squareRoot(x.a), squareRoot(x.b)}; }
 
-// Whether a comparison holds for one of the objects.
-inline bool any(bool holds) { return holds; }
-inline bool any(Vector<int, 4> holds) { return _mm_movemask_ps(reinterpret_cast<__m128>(holds)); }
-inline bool any(Vector<long, 2> holds) { return _mm_movemask_pd(reinterpret_cast<__m128d>(holds)); }
-
-// The number of one object.
-template <class Value> [[gnu::always_inline]] inline auto numberOf(int object, const Value& value) {
-    if constexpr (requires { value[object]; }) return value[object];
-    else return value;
+// x where the mask holds, else y.
+template <class Real> Real choose(bool where, const Real& x, const Real& y) { return where ? x : y; }
+template <class V> V choose(Vector<int, 4> where, const V& x, const V& y) {
+    return reinterpret_cast<V>(
+        _mm_blendv_ps(reinterpret_cast<__m128>(y), reinterpret_cast<__m128>(x), reinterpret_cast<__m128>(where)));
 }
+template <class V> V choose(Vector<long, 2> where, const V& x, const V& y) {
+    return reinterpret_cast<V>(
+        _mm_blendv_pd(reinterpret_cast<__m128d>(y), reinterpret_cast<__m128d>(x), reinterpret_cast<__m128d>(where)));
+}
+template <class M, class V> Twice<V> choose(const Twice<M>& where, const Twice<V>& x, const Twice<V>& y) {
+    return {choose(where.a, x.a, y.a), choose(where.b, x.b, y.b)};
+}
+
+// The larger one; y where one of them is a NaN.
+inline float larger(float x, float y) { return x > y ? x : y; }
+inline double larger(double x, double y) { return x > y ? x : y; }
+inline Vector<float, 4> larger(Vector<float, 4> x, Vector<float, 4> y) { return _mm_max_ps(x, y); }
+inline Vector<double, 2> larger(Vector<double, 2> x, Vector<double, 2> y) { return _mm_max_pd(x, y); }
+template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { return {larger(x.a, y.a), larger(x.b, y.b)}; }
+
+// For which objects a mask holds: bit l stands for object l.
+inline unsigned objectsIn(bool mask) { return mask; }
+inline unsigned objectsIn(Vector<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
+inline unsigned objectsIn(Vector<long, 2> mask) { return _mm_movemask_pd(reinterpret_cast<__m128d>(mask)); }
+template <class M> unsigned objectsIn(const Twice<M>& mask) { return objectsIn(mask.a) | objectsIn(mask.b) << lanesOf<M>; }
+
+template <class M> bool any(const M& mask) { return objectsIn(mask) != 0; }
+template <class M> bool any(const Twice<M>& mask) { return objectsIn(mask.a | mask.b) != 0; }
+
+// The power of two at x, which is not negative: x / powerOfTwo(x) is from 1 to 2. Its reciprocal is a normal number too, so that 0 and the
+// smallest and the largest numbers get one that is only near.
+inline Vector<float, 4> powerOfTwo(Vector<float, 4> x) {
+    const __m128i exponent = _mm_srli_epi32(_mm_castps_si128(x), 23);
+    return _mm_castsi128_ps(_mm_slli_epi32(_mm_min_epi32(_mm_max_epi32(exponent, _mm_set1_epi32(1)), _mm_set1_epi32(253)), 23));
+}
+inline Vector<double, 2> powerOfTwo(Vector<double, 2> x) {
+    const __m128i exponent = _mm_srli_epi64(_mm_castpd_si128(x), 52);
+    return _mm_castsi128_pd(_mm_slli_epi64(_mm_min_epi32(_mm_max_epi32(exponent, _mm_set1_epi64x(1)), _mm_set1_epi64x(2045)), 52));
+}
+inline float powerOfTwo(float x) { return powerOfTwo(Vector<float, 4>{x})[0]; }
+inline double powerOfTwo(double x) { return powerOfTwo(Vector<double, 2>{x})[0]; }
+template <class V> Twice<V> powerOfTwo(const Twice<V>& x) { return {powerOfTwo(x.a), powerOfTwo(x.b)}; }
 
 }  // namespace vmkm

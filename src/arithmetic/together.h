@@ -21,18 +21,38 @@ template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptr
     return group;
 }
 
-// Calls `step(first, group)` for all members, in groups.
-template <int lanes, class Step> [[gnu::always_inline]] inline void inGroups(std::ptrdiff_t count, const Step& step) {
+// Calls `step(first, group)` for all members, in groups. Where steps return a status, that of the first member of their group that fails,
+// the result is the first of these: a failure ends nothing.
+template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std::ptrdiff_t count, const Step& step) {
+    constexpr bool mayFail = !std::is_void_v<decltype(step(0, Group<lanes>{}))>;
+    vmkmStatusCode failure = vmkmOk;
     Group<lanes> group;
     for (int l = 0; l < lanes; ++l) group[l] = l;
     std::ptrdiff_t first = 0;
     for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
-        for (; first < end; first += lanes) step(first, group);
+        for (; first < end; first += lanes)
+            if constexpr (mayFail) {
+                const vmkmStatusCode status = step(first, group);
+                failure = failure ? failure : status;
+            } else {
+                step(first, group);
+            }
         group = groupOf<lanes>(count - first);
     }
+    if constexpr (mayFail) return failure;
 }
 
-// The same until one fails. A step returns a status: `failure` says that one of the group fails, and nothing is stored. From there on,
+// The same one after another.
+template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std::ptrdiff_t count, const Step& step) {
+    vmkmStatusCode failure = vmkmOk;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const vmkmStatusCode status = step(k);
+        failure = failure ? failure : status;
+    }
+    return failure;
+}
+
+// In groups until one fails. A step returns a status: `failure` says that one of the group fails, and nothing is stored. From there on,
 // each member has all lanes to itself, until the one is found.
 template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode untilFailure(std::ptrdiff_t count, const Step& step) {
     vmkmStatusCode failure = vmkmOk;
@@ -43,13 +63,6 @@ template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode un
             if ((failure = step(first, group))) break;
         if (failure && width == 1) return failure;
     }
-    return vmkmOk;
-}
-
-// One after another, until one fails.
-template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std::ptrdiff_t count, const Step& step) {
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        if (const vmkmStatusCode failure = step(k)) return failure;
     return vmkmOk;
 }
 
