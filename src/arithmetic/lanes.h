@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstddef>
 
+#include "arithmetic/numbers.h"
 #include "arithmetic/row.h"
 #include "frame/elements.h"
 
@@ -14,6 +15,11 @@ namespace vmkm {
 // One number, or the same number of several objects.
 template <class T, int lanes> struct SideBySide { using Type = Vector<T, lanes>; };
 template <class T> struct SideBySide<T, 1> { using Type = T; };
+template <class T, int lanes>
+    requires(lanes > fullLanes<T>)
+struct SideBySide<T, lanes> {
+    using Type = Several<T>;
+};
 template <class T, int lanes> using Side = typename SideBySide<T, lanes>::Type;
 
 // As many vectors as they have lanes: lanes and vectors exchanged.

@@ -17,7 +17,7 @@ namespace vmkm {
 template <class V> struct Twice {
     V a, b;
 
-    Twice() : a{}, b{} {}
+    Twice() = default;  // not cleared
     Twice(const V& first, const V& second) : a(first), b(second) {}
     Twice(decltype(V{}[0] + 0) x) : a(V{} + x), b(V{} + x) {}
 
@@ -77,12 +77,10 @@ template <class V> Twice<V> squareRoot(const Twice<V>& x) { return {squareRoot(x
 // x where the mask holds, else y.
 template <class Real> Real choose(bool where, const Real& x, const Real& y) { return where ? x : y; }
 template <class V> V choose(Vector<int, 4> where, const V& x, const V& y) {
-    return reinterpret_cast<V>(
-        _mm_blendv_ps(reinterpret_cast<__m128>(y), reinterpret_cast<__m128>(x), reinterpret_cast<__m128>(where)));
+    return reinterpret_cast<V>(_mm_blendv_ps(reinterpret_cast<__m128>(y), reinterpret_cast<__m128>(x), reinterpret_cast<__m128>(where)));
 }
 template <class V> V choose(Vector<long, 2> where, const V& x, const V& y) {
-    return reinterpret_cast<V>(
-        _mm_blendv_pd(reinterpret_cast<__m128d>(y), reinterpret_cast<__m128d>(x), reinterpret_cast<__m128d>(where)));
+    return reinterpret_cast<V>(_mm_blendv_pd(reinterpret_cast<__m128d>(y), reinterpret_cast<__m128d>(x), reinterpret_cast<__m128d>(where)));
 }
 template <class M, class V> Twice<V> choose(const Twice<M>& where, const Twice<V>& x, const Twice<V>& y) {
     return {choose(where.a, x.a, y.a), choose(where.b, x.b, y.b)};

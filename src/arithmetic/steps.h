@@ -1,4 +1,5 @@
 #pragma once
+#include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
 
 // The orders of additions of long sums, chosen at run time.
@@ -17,6 +18,25 @@ template <class T, int partials> constexpr auto partialsOrder() {
     else if constexpr (partials == 4) return Order("(0+2)+(1+3)");
     else if constexpr (sizeof(T) == 4) return Order("((0+4)+(2+6))+((1+5)+(3+7))");
     else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
+}
+
+// `start` less `count` products in such steps. The partial sums are formed one after the other, which needs fewer registers.
+template <Stepping by, class Real, class Product>
+[[gnu::always_inline]] inline Real lessProducts(const Real& start, std::ptrdiff_t count, const Product& product) {
+    const std::ptrdiff_t whole = count - count % by.step;
+    struct {
+        const Real& start;
+        const Product& product;
+        std::ptrdiff_t end;
+        [[gnu::always_inline]] Real operator[](std::size_t l) const {
+            Real partial = l ? Real{} : start;
+            for (std::ptrdiff_t k = l; k < end; k += by.partials) partial = partial - product(k);
+            return partial;
+        }
+    } const partials{start, product, whole};
+    Real total = whole ? sum<partialsOrder<NumberOf<Real>, by.partials>()>(partials) : start;
+    for (std::ptrdiff_t k = whole; k < count; ++k) total = total - product(k);
+    return total;
 }
 
 // The sum of term(0) ... term(count - 1) in such steps.

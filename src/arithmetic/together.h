@@ -119,26 +119,92 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
 template <class View, int lanes, Elements elements>
 using TogetherOf = decltype(together<elements>(std::declval<View>(), 0, Group<lanes>{}));
 
-// The first n elements of a row: each of all members in a register. The row is a number, or a function of the member.
+// The first n elements of a row: each of all members in one Real. The row is a number, or a function of the member; n is a constant, or a
+// number.
 template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
     if constexpr (requires { row(member); }) return row(member);
     else return row;
 }
-template <int n, class Value, class Members, class Row>
-[[gnu::always_inline]] inline void loadRow(Value* values, const Members& from, const Row& row) {
-    constexpr int lanes = Members::lanes;
-    using T = typename Members::Element;
-    if constexpr (Members::elements == Elements::adjacent)
-        loadAdjacent<n, lanes, T>(values, [&](int l) { return from[l].at(rowOf(l, row), 0); });
-    else load<n, lanes, T>(values, [&](int l, int j) { return from[l].at(rowOf(l, row), j); });
+// Where they are: place(l, j) is that of element j of member l.
+template <class T, int lanes> struct AdjacentPlaces {
+    T* first[lanes];  // found once
+
+    T* operator()(int l, std::ptrdiff_t j) const { return first[l] + j; }
+};
+template <class Members, class Row> [[gnu::always_inline]] inline auto placesOf(const Members& members, const Row& row) {
+    if constexpr (Members::elements == Elements::adjacent) {
+        AdjacentPlaces<std::remove_pointer_t<decltype(members[0].at(0, 0))>, Members::lanes> places;
+        for (int l = 0; l < Members::lanes; ++l) places.first[l] = alone(members[l].at(rowOf(l, row), 0));
+        return places;
+    } else {
+        return [&](int l, std::ptrdiff_t j) { return members[l].at(rowOf(l, row), j); };
+    }
 }
-template <int n, class Value, class Members, class Row>
-[[gnu::always_inline]] inline void storeRow(const Value* values, const Members& to, const Row& row) {
-    constexpr int lanes = Members::lanes;
-    using T = typename Members::Element;
-    if constexpr (Members::elements == Elements::adjacent)
-        storeAdjacent<n, lanes, T>(values, [&](int l) { return to[l].at(rowOf(l, row), 0); });
-    else store<n, lanes, T>(values, [&](int l, int j) { return to[l].at(rowOf(l, row), j); });
+template <int n, Elements elements, class Real, class Place> [[gnu::always_inline]] inline void loadFrom(Real* values, const Place& place) {
+    using T = NumberOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
+    if constexpr (lanes > fullLanes<T>) {
+        Vector<T, lanes / 2> half[2][n];
+        for (int h = 0; h < 2; ++h) loadFrom<n, elements>(half[h], [&](int l, std::ptrdiff_t j) { return place(h * lanes / 2 + l, j); });
+        for (int j = 0; j < n; ++j) values[j] = {half[0][j], half[1][j]};
+    } else if constexpr (elements == Elements::adjacent) {
+        loadAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
+    } else {
+        load<n, lanes, T>(values, place);
+    }
+}
+template <int n, Elements elements, class Real, class Place>
+[[gnu::always_inline]] inline void storeTo(const Real* values, const Place& place) {
+    using T = NumberOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
+    if constexpr (lanes > fullLanes<T>) {
+        for (int h = 0; h < 2; ++h) {
+            Vector<T, lanes / 2> half[n];
+            for (int j = 0; j < n; ++j) half[j] = h ? values[j].b : values[j].a;
+            storeTo<n, elements>(half, [&](int l, std::ptrdiff_t j) { return place(h * lanes / 2 + l, j); });
+        }
+    } else if constexpr (elements == Elements::adjacent) {
+        storeAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
+    } else {
+        store<n, lanes, T>(values, place);
+    }
+}
+// Calls use.operator()<columns>(j) for blocks of the columns 0 to n - 1.
+template <int width, class Use> [[gnu::always_inline]] inline void inBlocks(std::ptrdiff_t n, const Use& use) {
+    std::ptrdiff_t j = 0;
+    for (; j + width <= n; j += width) use.template operator()<width>(j);
+    for (; j < n; ++j) use.template operator()<1>(j);
+}
+
+template <int n, class Real, class Members, class Row>
+[[gnu::always_inline]] inline void loadRow(Real* values, const Members& from, const Row& row) {
+    loadFrom<n, Members::elements>(values, placesOf(from, row));
+}
+template <int n, class Real, class Members, class Row>
+[[gnu::always_inline]] inline void storeRow(const Real* values, const Members& to, const Row& row) {
+    storeTo<n, Members::elements>(values, placesOf(to, row));
+}
+template <class Order, class Real, class Members, class Row>
+[[gnu::always_inline]] inline void loadRow(Real* values, const Members& from, const Row& row, Order n) {
+    if constexpr (requires { Order::value; }) return loadRow<Order::value>(values, from, row);
+    else {
+        const auto place = placesOf(from, row);
+        inBlocks<fullLanes<NumberOf<Real>>>(
+            n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
+                loadFrom<width, Members::elements>(values + first, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+            });
+    }
+}
+template <class Order, class Real, class Members, class Row>
+[[gnu::always_inline]] inline void storeRow(const Real* values, const Members& to, const Row& row, Order n) {
+    if constexpr (requires { Order::value; }) return storeRow<Order::value>(values, to, row);
+    else {
+        const auto place = placesOf(to, row);
+        inBlocks<fullLanes<NumberOf<Real>>>(
+            n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
+                storeTo<width, Members::elements>(values + first, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+            });
+    }
 }
 
 }  // namespace vmkm

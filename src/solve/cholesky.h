@@ -6,12 +6,6 @@
 // so that no solution divides. Nothing above the diagonal is read or written.
 namespace vmkm {
 
-// `start` less `count` products, one after another or, where there are enough, in partial sums.
-template <Stepping by, class T, class Product>
-[[gnu::always_inline]] inline T lessProducts(T start, std::ptrdiff_t count, const Product& product) {
-    return steppedSum<by.step, by.partials, partialsOrder<T, by.partials>()>(
-        count, [&](std::ptrdiff_t k) { return -product(k); }, start);
-}
 template <class T, Elements elements>
 constexpr Stepping longSums = sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
 

@@ -1,105 +1,102 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
-#include "solve/cholesky.h"
-#include "solve/small_orders.h"
+#include "arithmetic/steps.h"
+#include "frame/road.h"
+#include "solve/groups.h"
 
+// The Cholesky factor L of A = L L^T, in the lower triangle of a matrix: the reciprocals of L's diagonal elements stand on the diagonal,
+// so that no solution divides. Nothing above the diagonal is read or written.
 namespace vmkm {
 namespace {
 
-constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
-
-// A pivot up to this counts as none.
-template <class T, class Description, bool array> constexpr T pivotTolerance(Elements elements, int order) {
-    if (elements == Elements::scattered && order == 3) return 0x1p-23;
-    if (elements == Elements::strided && array && sizeof(T) == 8 && std::is_same_v<Description, Standard> && (order < 3 || order > 5))
-        return 0x1p-52;
-    return 0;
-}
-
-// How many elements of the factor, row by row, are written when the pivot of this row fails.
-constexpr int writtenBefore(int failedRow, Elements elements, int order) {
-    const int rowsAbove = failedRow * (failedRow + 1) / 2;
-    if (elements != Elements::scattered) return rowsAbove + failedRow;
-    return failedRow == 1 && order != 4 ? 0 : rowsAbove;
-}
-
-// Replaces the lower triangles by their factors. Returns the row in which a pivot fails, or n.
-template <int n, class Value, class T> [[gnu::always_inline]] inline int decompose(Value (&a)[n][n], T tolerance) {
+// Returns which of the matrices have a pivot up to `tolerance`.
+template <Stepping by, class Real, class Rows, class Order>
+[[gnu::always_inline]] inline Mask<Real> decompose(Rows& a, Order order, NumberOf<Real> tolerance) {
+    const int n = order;
+    const Real none{}, one = none + 1;
+    Mask<Real> failed = one < none;
 #pragma GCC unroll 6
-    for (int i = 0; i < n; ++i) {
+    for (int j = 0; j < n; ++j) {
+        const auto upper = a[j];
+        const auto rest = [&](const auto& row) __attribute__((always_inline)) {
+            return lessProducts<by, Real>(row[j], j, [&](std::ptrdiff_t k) { return Real(row[k]) * Real(upper[k]); });
+        };
+        const Real pivot = rest(upper), reciprocal = one / squareRoot(pivot);
+        failed = failed | (pivot <= none + tolerance);
+        upper[j] = reciprocal;
 #pragma GCC unroll 6
-        for (int j = 0; j <= i; ++j) {
-#pragma GCC unroll 6
-            for (int k = 0; k < j; ++k) a[i][j] = a[i][j] - a[i][k] * a[j][k];
-            if (j < i) a[i][j] = a[i][j] * a[j][j];
+        for (int i = j + 1; i < n; ++i) {
+            const auto row = a[i];
+            row[j] = rest(row) * reciprocal;
         }
-        if (any(a[i][i] <= tolerance)) return i;
-        a[i][i] = 1 / squareRoot(a[i][i]);
     }
-    return n;
+    return failed;
 }
 
-template <class T> struct SmallDecomposition {
-    T tolerance;
-
-    template <int n, class Source, class Destination>
-    vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
-        Side<T, Source::lanes> a[n][n];
-        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(a[i], from, i); });
-        const int failed = decompose(a, tolerance);
-        if (failed == n) {
-            forEachConstant<n>([&]<int i>(Constant<i>) { storeRow<i + 1>(a[i], to, i); });
-            return vmkmOk;
+// Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
+template <Stepping by, class T, class Rows> bool decomposeInUnits(Rows& a, int n) {
+    T largest = 0;
+    for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
+    const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1, reciprocal = 1 / unit;
+    const auto scale = [&](T ofDiagonal, T below) {
+        for (int i = 0; i < n; ++i) {
+            const auto row = a[i];
+            for (int j = 0; j <= i; ++j) row[j] = row[j] * (i == j ? ofDiagonal : below);
         }
-        int left = alone ? writtenBefore(failed, Source::elements, n) : 0;
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j <= i && left; ++j, --left) store(to[0].at(i, j), numberOf(0, a[i][j]));
-        return vmkmErrNotPositiveDefinite;
+    };
+    scale(reciprocal, reciprocal), scale(reciprocal, reciprocal);  // in two steps: the square may be out of range
+    const bool failed = decompose<by, T>(a, n, 0);
+    scale(reciprocal, unit);
+    return failed;
+}
+
+template <Stepping by> struct CholeskyDecomposition {
+    static constexpr vmkmStatusCode failure = vmkmErrNotPositiveDefinite;
+
+    template <class Order, class Source, class Destination>
+    unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
+        using T = typename Source::Element;
+        using Real = Side<T, Source::lanes>;
+        constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
+        Buffer<Real, Order> a(n, n);
+        loadMatrices<Part::lowerTriangle>(a, src, n, n);
+        const unsigned out = [&]() -> unsigned {
+            if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
+                if (careful) return decomposeInUnits<by, T>(a, n);
+            return objectsIn(decompose<by, Real>(a, n, leastUsual));
+        }();
+        storeMatrices<Part::lowerTriangle>(a, dst, out, n, n, [](auto i) { return i; });
+        return out;
     }
 };
 
-// The same for any order, in the destination.
-template <Stepping by, class T, class A, class L> [[gnu::noinline]] vmkmStatusCode decompose(const A& a, const L& l, int n, T tolerance) {
-    for (int i = 0; i < n; ++i) {
-        const auto rest = [&](int j) {
-            return lessProducts<by>(load(a.at(i, j)), j, [&](std::ptrdiff_t k) { return load(l.at(i, k)) * load(l.at(j, k)); });
-        };
-        for (int j = 0; j < i; ++j) store(l.at(i, j), rest(j) * load(l.at(j, j)));
-        const T pivot = rest(i);
-        if (pivot <= tolerance) return vmkmErrNotPositiveDefinite;
-        store(l.at(i, i), 1 / squareRoot(pivot));
-    }
-    return vmkmOk;
+template <Elements elements, Stepping by, class T, class Source, class Destination>
+[[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, const Destination& dst, int n) {
+    copyInPlace<elements, Part::lowerTriangle>(src, dst, n, n);
+    RowsInPlace<elements, Destination> a{dst};
+    return decomposeInUnits<by, T>(a, n) ? vmkmErrNotPositiveDefinite : vmkmOk;
 }
 
-template <class X> struct CholeskyDecomposition {
+constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
+
+template <class X> struct CholeskyDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, dst)) return failure;
-        const int64_t n = shape.order, work = n * n * many.objects;
-        const auto run = [&]<Elements elements>() {
-            const T tolerance = pivotTolerance<T, D, X::array>(elements, n);
-            const auto slice = [&](int32_t first, int32_t objects, void*) {
-                const auto a = src.view(shape).from(first);
-                const auto l = dst.view(shape).from(first);
-                if (isSmall(n))
-                    return sideBySide<lanesFor<X, T>, elementsFor<X>(elements)>(n, objects, SmallDecomposition<T>{tolerance}, a, l);
-                return oneByOne(objects, [&](int k) { return decompose<longSums<T, elements>>(a.member(k), l.member(k), n, tolerance); });
-            };
-            const int64_t nanoseconds = isSmall(n) ? work / 2 : 2 * work;
-            return inSlices(many, work, limits.of<T, D>().when(elements == Elements::adjacent), nanoseconds, {}, slice);
+        const int64_t n = shape.order, elements = n * n * many.objects;
+        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
+            constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
+            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<by>{}, source, destination);
+            return oneByOne(objects, [&](int k) { return decomposeInPlace<how, by, T>(source.member(k), destination.member(k), n); });
         };
-        return withElements<T>(run, src, dst);
+        return forMembers<T>(many, {elements, limits.of<T, D>(), isKnown(n) ? elements / 2 : 2 * elements}, {}, kernel, src.view(shape),
+                             dst.view(shape));
     }
 };
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmCholeskyDecomp_m, CholeskyDecomposition<m>)
-VMKM_EXPORT_ARRAYS(vmkmCholeskyDecomp_ma, CholeskyDecomposition<ma>)
+VMKM_EXPORT_SINGLES(vmkmCholeskyDecomp_m, CholeskyDecomp<m>)
+VMKM_EXPORT_ARRAYS(vmkmCholeskyDecomp_ma, CholeskyDecomp<ma>)
 
 }  // namespace vmkm

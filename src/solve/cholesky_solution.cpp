@@ -61,11 +61,11 @@ template <Stepping by, Back back, class T, class L, class B, class X>
 [[gnu::noinline]] void solve(const L& l, const B& b, const X& x, int n) {
     const auto xAt = [&](std::ptrdiff_t j) { return load(x.at(0, j)); };
     for (int i = 0; i < n; ++i) {
-        const T rest = lessProducts<by>(load(b.at(0, i)), i, [&](std::ptrdiff_t j) { return load(l.at(i, j)) * xAt(j); });
+        const T rest = lessProducts<by, T>(load(b.at(0, i)), i, [&](std::ptrdiff_t j) { return load(l.at(i, j)) * xAt(j); });
         store(x.at(0, i), rest * load(l.at(i, i)));
     }
     for (int i = n - 1; i >= 0; --i) {
-        const T rest = lessProducts<by>(xAt(i), n - 1 - i, [&](std::ptrdiff_t t) {
+        const T rest = lessProducts<by, T>(xAt(i), n - 1 - i, [&](std::ptrdiff_t t) {
             const int j = termOf(back, n, i, t);
             return load(l.at(j, i)) * xAt(j);
         });

@@ -1,11 +1,11 @@
 #pragma once
 #include "frame/checks.h"
+#include "solve/groups.h"
 
 // The result of the QR decomposition: R on and above the diagonal, and in column k below it the vector of reflection k, whose element
 // k is 1 and not stored.
 namespace vmkm {
 
-constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? shape.width : 0; }
 constexpr int reflections(Shape shape) { return shape.width == shape.height ? shape.width - 1 : shape.width; }
 
 // The shape is checked last.

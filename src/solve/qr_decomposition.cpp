@@ -1,139 +1,167 @@
-#include <limits>
-
-#include "arithmetic/row.h"
 #include "arithmetic/steps.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include "frame/road.h"
+#include "solve/groups.h"
 #include "solve/qr.h"
-#include "solve/small_orders.h"
 
+// QR decomposition by Householder reflections. The vector of each is its column, divided by what makes the first element 1; this one is not
+// stored, for R has its diagonal there.
 namespace vmkm {
 namespace {
 
-constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
-
-// What becomes 1 in a column that starts with `leading` and has this norm: of two choices the one without cancellation.
-template <class Value> [[gnu::always_inline]] inline Value divisor(const Value& leading, const Value& norm) {
-    return leading + (leading > 0 ? norm : -norm);
+// Several adjacent columns of one matrix at a time, or one of several matrices.
+template <int columns, class Real, class Row> auto loadColumns(const Row& row, int j) {
+    if constexpr (lanesOf < Real >> 1) return row[j];
+    else if constexpr (requires { row.first; }) return vmkm::Row<Real, columns>::load(row.first + j);
+    else if constexpr (std::is_pointer_v<Row>) return vmkm::Row<Real, columns>::load(row + j);
+    else return vmkm::Row<Real, columns>::gather([&](int c) { return Real(row[j + c]); });
+}
+template <class Columns, class Row> void storeColumns(const Columns& columns, const Row& row, int j) {
+    if constexpr (std::is_assignable_v<decltype(row[j]), Columns>) row[j] = columns;
+    else if constexpr (requires { row.first; }) columns.store(row.first + j);
+    else if constexpr (std::is_pointer_v<Row>) columns.store(row + j);
+    else columns.scatter([&](int c, auto value) { row[j + c] = value; });
 }
 
-// Returns the number of reflections done: fewer than n - 1 when the next column is too small.
-template <int n, class Value, class T> [[gnu::noinline]] int decompose(Value (&a)[n][n], T leastSquares) {
+// Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
+// of the numbers; that cannot happen where each column has its own unit.
+template <Stepping by, class Real, class Rows>
+[[gnu::always_inline]] inline Mask<Real> decompose(Rows& a, const int height, const int width, bool withUnits) {
+    using T = NumberOf<Real>;
+    constexpr T leastSquares = std::numeric_limits<T>::epsilon(), mostSquares = std::numeric_limits<T>::max() / 64;
+    const Real none{}, one = none + 1;
+    Mask<Real> failed = one < none;
+    const int reflections = width == height ? width - 1 : width;
 #pragma GCC unroll 6
-    for (int k = 0; k < n - 1; ++k) {
-        Value squares = a[k][k] * a[k][k];
+    for (int k = 0; k < reflections; ++k) {
+        const auto top = a[k];
+        const auto sumOfSquares = [&](const auto& element) __attribute__((always_inline)) {
+            const auto square = [&](std::ptrdiff_t i) {
+                const Real x = element(k + i);
+                return x * x;
+            };
+            if constexpr (by.step == 1)
+                return steppedSum<1, 1, Order("0")>(
+                    height - k - 1, [&](std::ptrdiff_t i) { return square(1 + i); }, square(0));
+            else return steppedSum<8, 8, partialsOrder<T, 8>()>(height - k, square);
+        };
+        const auto element = [&](int i) { return Real(a[i][k]); };
+        Real unit = one;
+        if (withUnits) {
+            Real largest = none;
+            for (int i = k; i < height; ++i) largest = larger(magnitude(element(i)), largest);
+            unit = powerOfTwo(largest);
+        }
+        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return withUnits ? element(i) * reciprocal : element(i); });
+        const Real least = withUnits ? leastSquares * reciprocal * reciprocal : none + leastSquares;
+        failed = failed | (squares < least);
+        if (!withUnits) failed = failed | !(squares <= none + mostSquares);
+
+        // Of two choices the one without cancellation.
+        const Real first = top[k], norm = withUnits ? squareRoot(squares) * unit : squareRoot(squares);
+        const Real scale = one / (first + choose(first > none, norm, -norm));
+        const Real coefficient = -2 / sumOfSquares([&](int i) { return i == k ? one : element(i) * scale; });
+        const Real dot = steppedSum<by.step, by.partials, partialsOrder<T, by.partials>()>(
+            height - k - 1, [&](std::ptrdiff_t i) { return element(k + 1 + i) * scale * element(k + 1 + i); }, first);
+        top[k] = dot * coefficient + first;
 #pragma GCC unroll 6
-        for (int i = k + 1; i < n; ++i) squares = squares + a[i][k] * a[i][k];
-        if (any(squares < leastSquares)) return k;
-        const Value scale = 1 / divisor(a[k][k], squareRoot(squares));
-        Value v[n], norm = Value{} + 1;
+        for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
+
+        const auto reflect = [&]<int columns>(int j) __attribute__((always_inline)) {
+            const auto old = loadColumns<columns, Real>(top, j);
+            const auto factor = coefficient * steppedSum<by.step, by.partials, partialsOrder<T, by.partials>()>(
+                                                  height - k - 1,
+                                                  [&](std::ptrdiff_t i) {
+                                                      const auto row = a[k + 1 + i];
+                                                      return Real(row[k]) * loadColumns<columns, Real>(row, j);
+                                                  },
+                                                  old);
+            storeColumns(factor + old, top, j);
 #pragma GCC unroll 6
-        for (int i = k + 1; i < n; ++i) v[i] = a[i][k] * scale, norm = norm + v[i] * v[i];
-        const Value coefficient = -2 / norm;
+            for (int i = k + 1; i < height; ++i) {
+                const auto row = a[i];
+                storeColumns(Real(row[k]) * factor + loadColumns<columns, Real>(row, j), row, j);
+            }
+        };
+        if constexpr (lanesOf < Real >> 1) {
 #pragma GCC unroll 6
-        for (int j = k; j < n; ++j) {
-            Value dot = a[k][j];
-#pragma GCC unroll 6
-            for (int i = k + 1; i < n; ++i) dot = dot + a[i][j] * v[i];
-            const Value factor = dot * coefficient;
-            a[k][j] = factor + a[k][j];
-#pragma GCC unroll 6
-            for (int i = k + 1; i < n; ++i) a[i][j] = j == k ? v[i] : v[i] * factor + a[i][j];
+            for (int j = k + 1; j < width; ++j) reflect.template operator()<1>(j);
+        } else {
+            inBlocks<4>(width - k - 1, [&]<int columns>(std::ptrdiff_t j) { reflect.template operator()<columns>(k + 1 + j); });
         }
     }
-    return n - 1;
+    return failed;
 }
 
-template <class T> struct SmallDecomposition {
-    T* scratch;
+// Machine code that several kernels share.
+template <Stepping by, class Real, class Matrices, class Height, class Width>
+[[gnu::noinline]] unsigned decomposeByCall(Matrices& a, Height height, Width width) {
+    return objectsIn(decompose<by, Real>(a, height, width, false));
+}
+
+// For any matrix: in units of its largest element.
+template <class T, class Rows> bool decomposeInUnits(Rows& a, int height, int width) {
+    const T unit = toUnit<T>(a, height, width);
+    const bool failed = decompose<Stepping{4, 4}, T>(a, height, width, true);
+    for (int i = 0; i < width; ++i)
+        for (int j = i; j < width; ++j) a[i][j] = a[i][j] * unit;
+    return failed;
+}
+
+struct QRDecomposition {
+    static constexpr vmkmStatusCode failure = vmkmErrZeroDivisor;
 
     template <int n, class Source, class Destination>
-    vmkmStatusCode operator()(Constant<n>, bool alone, const Source& from, const Destination& to) const {
-        constexpr int lanes = Source::lanes;
-        Side<T, lanes> a[n][n];
-        for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
-        const int done = decompose(a, std::numeric_limits<T>::epsilon());
-        const auto status = done == n - 1 ? vmkmOk : vmkmErrZeroDivisor;
-        if (status && !alone) return status;
-        for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
-        // What reflections that are applied one by one leave in the scratch memory.
-        for (int i = 0; i < n && done; ++i) store(scratch + i, i < done ? T{1} : numberOf(lanes - 1, a[i][done - 1]));
-        return status;
+    unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
+        using Real = Side<typename Source::Element, Source::lanes>;
+        Buffer<Real, Constant<n>> a(order, order);
+        loadMatrices(a, src, order, order);
+        const unsigned out = decomposeByCall<Stepping{1, 1}, Real>(a, order, order);
+        storeMatrices(a, dst, out, order, order, [](auto i) { return i; });
+        return out;
+    }
+    template <class Source, class Destination>
+    unsigned operator()(Shape shape, bool careful, const Source& src, const Destination& dst) const {
+        using T = typename Source::Element;
+        using Real = Side<T, Source::lanes>;
+        const auto [width, height] = shape;
+        Buffer<Real, int> a(height, width);
+        loadMatrices(a, src, height, width);
+        unsigned out = 0;
+        if constexpr (std::is_same_v<Real, T>) out = careful && decomposeInUnits<T>(a, height, width);
+        if (!careful) out = decomposeByCall<Stepping{4, 4}, Real>(a, height, width);
+        storeMatrices(a, dst, out, height, width, [](auto i) { return i; });
+        return out;
     }
 };
 
-// Applies the reflection of v to `width` columns from (k, j) on.
-template <int width, Elements elements, class T, class M>
-[[gnu::always_inline]] inline void reflect(const M& a, const T* v, T coefficient, int height, int k, int j) {
-    using Columns = Row<T, width>;
-    const auto row = [&](int i) {
-        if constexpr (elements == Elements::adjacent) return Columns::load(a.at(i, j));
-        else return Columns::gather([&](int c) { return load(a.at(i, j + c)); });
-    };
-    const auto keep = [&](int i, const Columns& columns) {
-        if constexpr (elements == Elements::adjacent) columns.store(a.at(i, j));
-        else columns.scatter([&](int c, T value) { store(a.at(i, j + c), value); });
-    };
-    const Columns dot = steppedSum<4, 4, partialsOrder<T, 4>()>(
-        height - k - 1, [&](std::ptrdiff_t i) { return load(v + k + 1 + i) * row(k + 1 + i); }, row(k));
-    const Columns factor = coefficient * dot;
-    keep(k, factor + row(k));
-    for (int i = k + 1; i < height; ++i) keep(i, load(v + i) * factor + row(i));
-}
-
-// Any shape, in the destination; v holds the vector of one reflection after the other.
 template <Elements elements, class T, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decompose(const Source& src, const Destination& a, Shape shape, T* v) {
-    const auto [width, height] = shape;
-    for (int i = 0; i < height; ++i)
-        for (int j = 0; j < width; ++j) store(a.at(i, j), load(src.at(i, j)));
-    for (int k = 0; k < reflections(shape); ++k) {
-        const auto sumOfSquares = [&](const auto& element) {
-            const SteppedSum<T, 8, 8> sum;
-            return sum(height - k, [&](std::ptrdiff_t i) { return element(k + i) * element(k + i); });
-        };
-        const T squares = sumOfSquares([&](std::ptrdiff_t i) { return load(a.at(i, k)); });
-        if (squares < std::numeric_limits<T>::epsilon()) return vmkmErrZeroDivisor;
-        const T scale = 1 / divisor(load(a.at(k, k)), squareRoot(squares));
-        store(v + k, T{1});
-        for (int i = k + 1; i < height; ++i) store(v + i, load(a.at(i, k)) * scale);
-        const T coefficient = -2 / sumOfSquares([&](std::ptrdiff_t i) { return load(v + i); });
-        int j = k;
-        for (; j + 4 <= width; j += 4) reflect<4, elements>(a, v, coefficient, height, k, j);
-        if (j + 2 <= width) reflect<2, elements>(a, v, coefficient, height, k, j), j += 2;
-        for (; j < width; ++j) reflect<1, elements>(a, v, coefficient, height, k, j);
-        for (int i = k + 1; i < height; ++i) store(a.at(i, k), load(v + i));
-    }
-    return vmkmOk;
+[[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, const Destination& dst, Shape shape) {
+    copyInPlace<elements>(src, dst, shape.height, shape.width);
+    RowsInPlace<elements, Destination> a{dst};
+    return decomposeInUnits<T>(a, shape.height, shape.width) ? QRDecomposition::failure : vmkmOk;
 }
 
-template <class X> struct QRDecomposition {
+constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
+
+template <class X> struct QRDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto run = [&]<Elements elements>() {
-            const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-                const auto from = src.view(shape).from(first);
-                const auto to = dst.view(shape).from(first);
-                T* const vector = static_cast<T*>(memory);
-                const int order = squareOrder(shape);
-                if (isSmall(order)) return sideBySide<lanesFor<X, T>, elements>(order, objects, SmallDecomposition<T>{vector}, from, to);
-                return oneByOne(objects, [&](int k) { return decompose<elements>(from.member(k), to.member(k), shape, vector); });
-            };
-            const int64_t work = 2 * shape.elements() * many.objects;
-            const int64_t nanoseconds = isSmall(squareOrder(shape)) ? work / 2 : 2 * work;
-            const Scratch memory{scratch.base, shape.height * sizeof(T)};
-            return inSlices(many, work, limits.of<T, D>().when(elements == Elements::adjacent), nanoseconds, memory, slice);
+        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
+            if (Buffer<T, int>::fits(shape.height, shape.width))
+                return sideBySide<how>(shape, objects, QRDecomposition{}, source, destination);
+            return oneByOne(objects, [&](int k) { return decomposeInPlace<how, T>(source.member(k), destination.member(k), shape); });
         };
-        return withElements<T>(run, src, dst);
+        const int64_t work = 2 * shape.elements() * many.objects;
+        return forMembers<T>(many, {work, limits.of<T, D>(), isKnown(squareOrder(shape)) ? work / 2 : 2 * work}, {}, kernel,
+                             src.view(shape), dst.view(shape));
     }
 };
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmQRDecomp_m, QRDecomposition<m>)
-VMKM_EXPORT_ARRAYS(vmkmQRDecomp_ma, QRDecomposition<ma>)
+VMKM_EXPORT_SINGLES(vmkmQRDecomp_m, QRDecomp<m>)
+VMKM_EXPORT_ARRAYS(vmkmQRDecomp_ma, QRDecomp<ma>)
 
 }  // namespace vmkm

@@ -1,0 +1,192 @@
+#pragma once
+#include "arithmetic/constants.h"
+#include "arithmetic/numbers.h"
+#include "arithmetic/together.h"
+
+// Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant from 3 to 6,
+// where everything stays in registers, and a number elsewhere.
+namespace vmkm {
+
+constexpr int largestKnown = 6, largestInBuffer = 32;
+constexpr bool isKnown(int order) { return order >= 3 && order <= largestKnown; }
+
+// Rows of numbers, each with its own place: buffer[i][j]. They are not cleared, which would take as long as small matrices do.
+template <class Real, class Height, class Width = Height> class Buffer {
+    alignas(64) Real all[largestInBuffer * (largestInBuffer + 1)];
+    std::ptrdiff_t stride;
+
+public:
+    static bool fits(int height, int width) { return int64_t{height} * (width | 1) <= largestInBuffer * (largestInBuffer + 1); }
+    Buffer(Height, Width width) : stride(lanesOf<Real> == 1 ? width : width | 1) {}  // odd: so a column is spread over the cache
+    Real* operator[](std::ptrdiff_t i) { return all + i * stride; }
+};
+template <class Real, int height, int width> class Buffer<Real, Constant<height>, Constant<width>> {
+    Real all[height][width];
+
+public:
+    Buffer(Constant<height>, Constant<width>) {}
+    Real* operator[](std::ptrdiff_t i) { return all[i]; }
+};
+
+// Calls use(0) ... use(n - 1), with constants if n is one.
+template <class Order, class Use> [[gnu::always_inline]] inline void forEachBelow(Order n, const Use& use) {
+    if constexpr (requires { Order::value; }) forEachConstant<Order::value>(use);
+    else
+        for (int i = 0; i < n; ++i) use(i);
+}
+template <int i> constexpr Constant<i + 1> next(Constant<i>) { return {}; }
+constexpr int next(int i) { return i + 1; }
+
+enum class Part { whole, lowerTriangle };
+
+template <Part part = Part::whole, class Matrices, class Members, class Height, class Width>
+[[gnu::always_inline]] inline void loadMatrices(Matrices& a, const Members& from, Height height, Width width) {
+    forEachBelow(
+        height, [&](auto i) __attribute__((always_inline)) {
+            if constexpr (part == Part::whole) loadRow(a[i], from, i, width);
+            else loadRow(a[i], from, i, next(i));
+        });
+}
+
+// Row i goes to rowOf(i), a number or a function of the member. Nothing is written of the members whose bits are set in `failed`.
+template <Part part = Part::whole, class Matrices, class Members, class Height, class Width, class Row>
+[[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, unsigned failed, Height height, Width width,
+                                                 const Row& place) {
+    if (!failed) [[likely]]
+        return forEachBelow(
+            height, [&](auto i) __attribute__((always_inline)) {
+                if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
+                else storeRow(a[i], to, place(i), next(i));
+            });
+    for (int l = 0; l < Members::lanes; ++l)
+        for (int i = 0; i < height && !(failed >> l & 1); ++i)
+            for (int j = 0; j < (part == Part::whole ? int{width} : i + 1); ++j)
+                store(to[l].at(rowOf(l, place(i)), j), numberOf(l, a[i][j]));
+}
+
+// The unit in which a matrix is computed whose largest element has this magnitude: a power of two, for which its elements are neither so
+// small that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them
+// there may be small ones.
+template <class Real> Real unitFor(const Real& largest) {
+    constexpr auto huge = std::numeric_limits<NumberOf<Real>>::max() / 16;
+    const Real one = Real{} + 1;
+    return choose(largest < one, powerOfTwo(largest), choose(largest < Real{} + huge, one, one * 16));
+}
+template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
+    Real largest[4] = {};  // of every fourth column: one after the other would wait
+    for (int i = 0; i < height; ++i) {
+        const auto row = a[i];
+        inBlocks<4>(width, [&]<int columns>(std::ptrdiff_t j) {
+            for (int c = 0; c < columns; ++c) largest[c] = larger(magnitude(Real(row[j + c])), largest[c]);
+        });
+    }
+    return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+}
+
+// Divides the matrices by their units.
+template <class Real, class Matrices> Real toUnit(Matrices& a, int height, int width) {
+    const Real unit = unitFor(largestElement<Real>(a, height, width)), reciprocal = 1 / unit;
+    for (int i = 0; i < height; ++i) {
+        const auto row = a[i];
+        for (int j = 0; j < width; ++j) row[j] = row[j] * reciprocal;
+    }
+    return unit;
+}
+
+// Rows in the caller's memory, for orders that are too large for a buffer: matrix[i][j] as in one.
+template <class T> struct Place {
+    T* address;
+
+    operator T() const { return load(address); }
+    void operator=(T value) const { store(address, value); }
+};
+template <class T> struct AdjacentRow {
+    T* first;
+
+    Place<T> operator[](std::ptrdiff_t j) const { return {first + j}; }
+};
+template <class M> struct RowApart {
+    M matrix;
+    std::ptrdiff_t i;
+
+    auto operator[](std::ptrdiff_t j) const { return Place<std::remove_pointer_t<decltype(matrix.at(i, j))>>{matrix.at(i, j)}; }
+};
+template <Elements elements, class M> auto rowInPlace(const M& matrix, std::ptrdiff_t i) {
+    if constexpr (elements == Elements::adjacent) return AdjacentRow<std::remove_pointer_t<decltype(matrix.at(i, 0))>>{matrix.at(i, 0)};
+    else return RowApart<M>{matrix, i};
+}
+
+template <Elements elements, class M> struct RowsInPlace {
+    M matrix;
+
+    auto operator[](std::ptrdiff_t i) const { return rowInPlace<elements>(matrix, i); }
+};
+template <Elements elements, Part part = Part::whole, class Source, class Destination>
+void copyInPlace(const Source& src, const Destination& dst, int height, int width) {
+    for (int i = 0; i < height; ++i) {
+        const auto from = rowInPlace<elements>(src, i);
+        const auto to = rowInPlace<elements>(dst, i);
+        for (int j = 0; j < (part == Part::whole ? width : i + 1); ++j) to[j] = from[j];
+    }
+}
+
+// Subtracts a multiple of one row from another, from column j on.
+template <class Row, class Real>
+[[gnu::always_inline]] inline void subtractMultiple(const Row& row, const Row& other, const Real& multiplier, int j, const int end) {
+    if constexpr (requires { row.first; }) {
+        using Whole = Vector<Real, fullLanes<Real>>;
+        for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
+            const Whole rest = loadWhole<Whole>(row.first + j) - loadWhole<Whole>(other.first + j) * multiplier;
+            std::memcpy(static_cast<void*>(row.first + j), &rest, sizeof rest);
+        }
+    }
+#pragma GCC unroll 6
+    for (; j < end; ++j) row[j] = row[j] - other[j] * multiplier;
+}
+
+// The size of a matrix, whose order is a constant where it is known.
+constexpr int squareOrder(int order) { return order; }
+constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? shape.width : 0; }
+
+// An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
+// left the range of the numbers, or may be within the tolerance. The careful way, for one member alone, decides.
+template <class Algorithm, class Size, class... Members>
+[[gnu::noinline, gnu::flatten, gnu::aligned(64)]] unsigned compute(const Algorithm& algorithm, Size size, bool careful,
+                                                                   const Members&... members) {
+    return algorithm(size, careful, members...);
+}
+
+// Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
+// algorithm should not depend on the description of the operands, so that those that look the same share machine code.
+template <Elements elements, class Size, class Algorithm, class View, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const View& view,
+                                                        const Views&... views) {
+    constexpr int lanes = fullLanes<std::remove_const_t<typename View::Element>>;
+    bool failed = false;
+    const auto stepOf = [&](auto n) __attribute__((always_inline)) {
+        return [&, n]<std::size_t lanes>(std::ptrdiff_t first, const Group<lanes>& group) {
+            unsigned doubtful =
+                compute(algorithm, n, false, together<elements>(view, first, group), together<elements>(views, first, group)...);
+            for (std::size_t l = 0; doubtful; ++l, doubtful >>= 1) {
+                if (!(doubtful & 1) || (l && group[l] == group[l - 1])) continue;
+                const std::ptrdiff_t k = first + group[l];
+                const Group<1> alone{};
+                failed |= compute(algorithm, size, true, together<elements>(view, k, alone), together<elements>(views, k, alone)...);
+            }
+        };
+    };
+    const bool known = withConstant<3, largestKnown>(
+        squareOrder(size), [&]<int n>(Constant<n> constant) __attribute__((always_inline)) {
+            if (count == 1) stepOf(constant)(0, Group<1>{});
+            else inGroups<lanes>(count, stepOf(constant));
+        });
+    if (!known) {
+        const auto step = stepOf(size);
+        const std::ptrdiff_t rest = count % (2 * lanes), grouped = rest < lanes ? count - rest : count;  // few are faster one by one
+        inGroups<2 * lanes>(grouped, step);
+        for (std::ptrdiff_t k = grouped; k < count; ++k) step(k, Group<1>{});
+    }
+    return failed ? Algorithm::failure : vmkmOk;
+}
+
+}  // namespace vmkm
