@@ -99,7 +99,7 @@ template <bool array, bool gapless> struct SmallInverses {
     }
 };
 
-vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
+[[gnu::noinline]] vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
     Vector<float, 4> rows[4];
     for (int i = 0; i < 4; ++i) rows[i] = loadWhole<Vector<float, 4>>(src.at(i, 0));
     const Inverse4 inverse(rows);
