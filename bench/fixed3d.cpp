@@ -103,6 +103,12 @@ struct Transform3DH : Vectors<3, 3> {
         each([](const auto& m, const auto& v) -> Eigen::Vector3f { return (m * v.homogeneous()).hnormalized(); });
     }
 };
+struct Transform3DHByRows : Transform3DH {  // with the matrix of the other functions
+    using Transform3DH::Transform3DH;
+    vmkmStatusCode ours() {
+        return vmkmAffineTransform3DH_mva_32f(m.data(), 4, 16, vectors[0].data(), 12, 4, dst[0].data(), 12, 4, dst.size());
+    }
+};
 
 // One call for each object.
 template <class Source, class Result> struct Calls {
@@ -201,10 +207,11 @@ const bool registered =
     against<TransformCoord2>("Eigen", "AffineTransformCoord_m4v2a_32f", 1000) &&
     against<TransformNormal>("Eigen", "AffineTransformNormal_m4v3a_32f", 1000) && against<Project>("Eigen", "Project_m4v3a_32f", 1000) &&
     against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000) && against<UnprojectOne>("Eigen, 64f", "Unproject_m4v3_32f", 1000) &&
-    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) && againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") &&
-    against<Add>("Eigen", "Add_v3_32f", 1000) && against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) &&
-    against<Normalize>("Eigen", "Normalize_v3_32f", 1000) && against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) &&
-    against<Det>("Eigen", "Det_m4_32f", 1000) && against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000) &&
-    against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000);
+    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) &&
+    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000) &&
+    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") && against<Add>("Eigen", "Add_v3_32f", 1000) &&
+    against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) && against<Normalize>("Eigen", "Normalize_v3_32f", 1000) &&
+    against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) && against<Det>("Eigen", "Det_m4_32f", 1000) &&
+    against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000) && against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000);
 
 }  // namespace

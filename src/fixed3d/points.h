@@ -101,10 +101,17 @@ template <int n, bool adjacent = true, class M, class Result>
                                               const Result& result) {
     constexpr int results = decltype(result(Vec<n>{}, matrix))::size;
     const auto advance = [&](int vectors) { src = src.from(vectors), dst = dst.from(vectors), count -= vectors; };
-    // Of results that overlap, the last one must win.
-    const bool apart = !adjacent || std::abs(dst.objStride) >= std::ptrdiff_t{results * sizeof(float)};
+    const auto one = [&]() __attribute__((always_inline)) {
+        Vec<n> vector;
+        if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
+        else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
+        const auto found = result(vector, matrix);
+        for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), found[j]);
+    };
     // A result of four elements fills a register: one vector at a time is faster.
-    if (results != 4 && count >= 4 && apart) {
+    if (results != 4 && count >= 4) {
+        if (adjacent && std::abs(dst.objStride) < std::ptrdiff_t{results * sizeof(float)})
+            for (; count >= 4; advance(1)) one();  // of results that overlap, the last one wins
         const auto& columns = forFour(matrix);
         constexpr std::ptrdiff_t packed = 3 * sizeof(float);
         if constexpr (adjacent && n == 3 && results == 3)
@@ -112,13 +119,7 @@ template <int n, bool adjacent = true, class M, class Result>
                 for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base), columns), dst.base);
         for (; count >= 4; advance(4)) storeFour<results, adjacent>(result(loadFour<n, adjacent>(src), columns), dst);
     }
-    for (; count > 0; advance(1)) {
-        Vec<n> vector;
-        if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
-        else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
-        const auto one = result(vector, matrix);
-        for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), one[j]);
-    }
+    for (; count > 0; advance(1)) one();
 }
 
 }  // namespace vmkm
