@@ -73,6 +73,26 @@ struct Project : Vectors<3, 3> {
         each([&](const auto& m, const auto& v) -> Eigen::Vector3f { return shift + scale * (m * v.homogeneous()).hnormalized().array(); });
     }
 };
+// A way back in double precision, as ours.
+Eigen::Matrix4d inverseOf(const Matrix4& projection, const Matrix4& view, const Matrix4& world) {
+    return (world.cast<double>() * view.cast<double>() * projection.cast<double>()).inverse().transpose();
+}
+Eigen::Vector3f unprojected(const Eigen::Matrix4d& back, const Eigen::Vector3f& v) {
+    const Eigen::Array3d scale(2 / 640.0, -2 / 480.0, 1), shift(-1, 1, 0);
+    return (back * (shift + scale * v.cast<double>().array()).matrix().homogeneous()).hnormalized().cast<float>();
+}
+struct Unproject : Vectors<3, 3> {
+    using Vectors::Vectors;
+    Matrix4 one = Matrix4::Identity();
+    vmkmStatusCode ours() {
+        return vmkmUnproject_m4v3a_32f(m.data(), one.data(), one.data(), vectors[0].data(), 12, 640, 480, 0, 1, dst[0].data(), 12,
+                                       dst.size());
+    }
+    void peer() {
+        const auto back = inverseOf(m, one, one);
+        each([&](const auto&, const auto& v) { return unprojected(back, v); });
+    }
+};
 struct Transform3DH : Vectors<3, 3> {
     using Vectors::Vectors;
     vmkmStatusCode ours() {
@@ -81,6 +101,12 @@ struct Transform3DH : Vectors<3, 3> {
     }
     void peer() {
         each([](const auto& m, const auto& v) -> Eigen::Vector3f { return (m * v.homogeneous()).hnormalized(); });
+    }
+};
+struct Transform3DHByRows : Transform3DH {  // with the matrix of the other functions
+    using Transform3DH::Transform3DH;
+    vmkmStatusCode ours() {
+        return vmkmAffineTransform3DH_mva_32f(m.data(), 4, 16, vectors[0].data(), 12, 4, dst[0].data(), 12, 4, dst.size());
     }
 };
 
@@ -145,13 +171,32 @@ struct Det : Calls<Matrix4, Object<float, 1, 1>> {
         each([&](size_t k) { dst[k][0] = a[k].determinant(); });
     }
 };
+// In double precision: the peer's inverse in single precision is wrong where a matrix is nearly singular.
 struct Invert : Calls<Matrix4, Matrix4> {
     using Calls::Calls;
     vmkmStatusCode ours() {
         return each([&](size_t k) { vmkmInvert_m4_32f(a[k].data(), nullptr, dst[k].data()); });
     }
     void peer() {
-        each([&](size_t k) { dst[k] = a[k].inverse(); });
+        each([&](size_t k) { dst[k] = a[k].cast<double>().inverse().cast<float>(); });
+    }
+};
+struct InvertOfAnyOrder : Invert {
+    using Invert::Invert;
+    float scratch[20];
+    vmkmStatusCode ours() {
+        return each([&](size_t k) { vmkmInvert_m_32f(a[k].data(), 16, 4, scratch, dst[k].data(), 16, 4, 4); });
+    }
+};
+struct UnprojectOne : Calls<Vector3, Vector3> {
+    using Calls::Calls;
+    Matrix4 m = random<float, 4, 4>(1)[0], one = Matrix4::Identity();
+    vmkmStatusCode ours() {
+        return each(
+            [&](size_t k) { vmkmUnproject_m4v3_32f(m.data(), one.data(), one.data(), a[k].data(), 640, 480, 0, 1, dst[k].data()); });
+    }
+    void peer() {
+        each([&](size_t k) { dst[k] = unprojected(inverseOf(m, one, one), a[k]); });
     }
 };
 
@@ -161,9 +206,12 @@ const bool registered =
     against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f/few", 3) &&
     against<TransformCoord2>("Eigen", "AffineTransformCoord_m4v2a_32f", 1000) &&
     against<TransformNormal>("Eigen", "AffineTransformNormal_m4v3a_32f", 1000) && against<Project>("Eigen", "Project_m4v3a_32f", 1000) &&
-    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) && againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") &&
-    against<Add>("Eigen", "Add_v3_32f", 1000) && against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) &&
-    against<Normalize>("Eigen", "Normalize_v3_32f", 1000) && against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) &&
-    against<Det>("Eigen", "Det_m4_32f", 1000) && against<Invert>("Eigen", "Invert_m4_32f", 1000);
+    against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000) && against<UnprojectOne>("Eigen, 64f", "Unproject_m4v3_32f", 1000) &&
+    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) &&
+    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000) &&
+    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") && against<Add>("Eigen", "Add_v3_32f", 1000) &&
+    against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) && against<Normalize>("Eigen", "Normalize_v3_32f", 1000) &&
+    against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) && against<Det>("Eigen", "Det_m4_32f", 1000) &&
+    against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000) && against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000);
 
 }  // namespace

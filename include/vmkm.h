@@ -3428,8 +3428,8 @@ vmkmStatusCode vmkmEigenValuesVectorsRight_ma_64f_P(const double* const* srcElem
  *
  * Nothing is checked: pointers must not be null. Returns vmkmOk, unless the comment of a function says otherwise. Division by zero and
  * overflow give infinities and NaNs.
- * All sources are read before `dst` is written, so that it may be or overlap any of them. An array can be transformed in place,
- * with the same stride.
+ * All sources are read before `dst` is written, so that it may be or overlap any of them. An array can be transformed in place, with the
+ * same stride, if that has room for a result. Results of an array may overlap: with a stride of 8, the next point overwrites z.
  * A function that computes a matrix from numbers alone takes `dst` first.
  */
 
@@ -3541,7 +3541,9 @@ vmkmStatusCode vmkmRotationYawPitchRoll_m4_32f(float* dst, float yaw, float pitc
 
 /*
  * What a camera at `eye` sees that looks at `target`, with `up` towards the top of the picture: eye becomes the origin, up y.
- * It looks along z in a left-handed system (LH), along -z in a right-handed one (RH). `up` must not lie along the line of sight: NaNs.
+ * It looks along z in a left-handed system (LH), along -z in a right-handed one (RH).
+ * Keep `up` well away from the line of sight: near it, the directions of x and y lose digits; along it, they are NaNs or arbitrary, and
+ * the matrix may be no rotation. Take another `up` there.
  */
 vmkmStatusCode vmkmLookAtLH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
 vmkmStatusCode vmkmLookAtRH_m4_32f(const float* eye, const float* target, const float* up, float* dst);
@@ -3562,7 +3564,10 @@ vmkmStatusCode vmkmPerspectiveOffCenterRH_m4_32f(float* dst, float left, float r
 vmkmStatusCode vmkmPerspectiveFovLH_m4_32f(float* dst, float fovY, float aspect, float zNear, float zFar);
 vmkmStatusCode vmkmPerspectiveFovRH_m4_32f(float* dst, float fovY, float aspect, float zNear, float zFar);
 
-/* dst = (src2, 1) * src1, all four elements; v2 is taken as (x, y, 0, 1), v4 as it is */
+/*
+ * dst = (src2, 1) * src1, all four elements; v2 is taken as (x, y, 0, 1), v4 as it is.
+ * Each result takes four floats, so that arrays of v2 and v3 need a stride of 16 or more to be transformed in place.
+ */
 vmkmStatusCode vmkmAffineTransform_m4v2_32f(const float* src1, const float* src2, float* dst);
 vmkmStatusCode vmkmAffineTransform_m4v3_32f(const float* src1, const float* src2, float* dst);
 vmkmStatusCode vmkmAffineTransform_m4v4_32f(const float* src1, const float* src2, float* dst);
@@ -3581,7 +3586,10 @@ vmkmStatusCode vmkmAffineTransformCoord_m4v2a_32f(const float* src1, const float
 vmkmStatusCode vmkmAffineTransformCoord_m4v3a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
                                                   float* dst, int32_t dstObjStride, int32_t count);
 
-/* Directions: without translation and division. */
+/*
+ * Directions: without translation and division. Normals of a surface stay at right angles to it if src1 moves, rotates and scales evenly;
+ * otherwise take the transposed inverse of the matrix that transforms the points.
+ */
 vmkmStatusCode vmkmAffineTransformNormal_m4v2_32f(const float* src1, const float* src2, float* dst);
 vmkmStatusCode vmkmAffineTransformNormal_m4v3_32f(const float* src1, const float* src2, float* dst);
 vmkmStatusCode vmkmAffineTransformNormal_m4v2a_32f(const float* src1, const float* src2, int32_t src2ObjStride,
@@ -3591,8 +3599,9 @@ vmkmStatusCode vmkmAffineTransformNormal_m4v3a_32f(const float* src1, const floa
 
 /*
  * The point src4 as it appears on a screen: transformed by src3 (world), src2 (view) and src1 (projection), divided, and spread over the
- * viewport, with (0, 0) in its upper left corner and z from minZ to maxZ. Arrays take the product of the matrices, so that their last
- * bits can differ from those of single points.
+ * viewport, with (0, 0) in its upper left corner and z from minZ to maxZ. A point whose z is not from minZ to maxZ is not visible: those
+ * behind the eye come to places on the screen too. Arrays take the product of the matrices, so that their last bits can differ from those
+ * of single points.
  */
 vmkmStatusCode vmkmProject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
                                     float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
@@ -3600,7 +3609,7 @@ vmkmStatusCode vmkmProject_m4v3a_32f(const float* src1, const float* src2, const
                                      float viewportWidth, float viewportHeight, float minZ, float maxZ,
                                      float* dst, int32_t dstObjStride, int32_t count);
 /*
- * The way back. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as it is; a single
+ * The way back, in double precision. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as it is; a single
  * `dst` holds the point without the viewport, in -1..1 and 0..1.
  */
 vmkmStatusCode vmkmUnproject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
@@ -3611,7 +3620,8 @@ vmkmStatusCode vmkmUnproject_m4v3a_32f(const float* src1, const float* src2, con
 
 /*
  * AffineTransform3DH: an array of points, here columns that the matrix transforms from the left: (x, y, z, w) = src1 * (src2[k], 1),
- * dst[k] = (x, y, z) / w. A translation stands in column 3.
+ * dst[k] = (x, y, z) / w. A translation stands in column 3: a matrix of the functions above is taken with src1RowStride 4 and
+ * src1ElemStride 16.
  *
  * Works in place. Returns the argument statuses, and vmkmErrZeroDivisor if a |w| is not above FLT_MIN: the elements of such a point
  * become FLT_MAX, all others are transformed.

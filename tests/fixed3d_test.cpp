@@ -193,6 +193,27 @@ TEST(FixedMatrices, InvertOrSayThatTheyAreSingular) {
     EXPECT_EQ(det, 0);
 }
 
+TEST(FixedMatrices, KeepTheirDigitsWhenNearlySingularOrLarge) {
+    // off + diagonal * identity, whose inverse has (diagonal + 3 * off) / d on the diagonal and -off / d beside it.
+    const struct {
+        float diagonal, off;
+    } cases[] = {{0x1p-10f, 1}, {0x1p-13f, 1}, {0x1p-20f, 1}, {1e10f, 0}, {0x1p100f, 0x1p98f}, {-0x1p-29f, 0x1p-30f}};
+    for (const auto& [diagonal, off] : cases) {
+        SCOPED_TRACE(testing::Message() << diagonal << " beside " << off);
+        const double d = double{diagonal} * (double{diagonal} + 4 * double{off});
+        Matrix src, inverse, byOrder;
+        float scratch[20];
+        for (int e = 0; e < 16; ++e) src[e] = e % 5 ? off : off + diagonal;
+        EXPECT_EQ(vmkmInvert_m4_32f(src.data(), nullptr, inverse.data()), vmkmOk);
+        EXPECT_EQ(vmkmInvert_m_32f(src.data(), 16, 4, scratch, byOrder.data(), 16, 4, 4), vmkmOk);
+        for (int e = 0; e < 16; ++e) {
+            const auto expected = static_cast<float>((e % 5 ? -double{off} : diagonal + 3 * double{off}) / d);
+            EXPECT_FLOAT_EQ(inverse[e], expected) << "element " << e;
+            EXPECT_FLOAT_EQ(byOrder[e], expected) << "element " << e;
+        }
+    }
+}
+
 // ---- Transforms of single vectors
 
 Vec<3> moved(const Matrix& by, const Vec<3>& point) { return result<3>(vmkmAffineTransformCoord_m4v3_32f, by, point); }
@@ -318,6 +339,25 @@ TEST(Transforms, OfArraysGiveTheBitsOfSingleVectors) {
     expect(3, 3, vmkmAffineTransformNormal_m4v3a_32f, vmkmAffineTransformNormal_m4v3_32f);
 }
 
+TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
+    const Vec<12> points = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    const float *by = m.data(), *i = identity.data();
+    const auto expect = [&](const auto& transform) {
+        for (int stride : {8, 4, 0, -4, -8}) {
+            SCOPED_TRACE(stride);
+            Vec<20> together{}, inOrder{};
+            transform(points.data(), together.data() + 8, stride, 4);
+            for (int k = 0; k < 4; ++k) transform(&points[3 * k], inOrder.data() + 8 + k * stride / 4, stride, 1);
+            EXPECT_EQ(together, inOrder);
+        }
+    };
+    for (auto* function : {vmkmAffineTransformCoord_m4v3a_32f, vmkmAffineTransformNormal_m4v3a_32f})
+        expect([&](const float* src, float* dst, int stride, int count) { function(by, src, 12, dst, stride, count); });
+    for (auto* function : {vmkmProject_m4v3a_32f, vmkmUnproject_m4v3a_32f})
+        expect(
+            [&](const float* src, float* dst, int stride, int count) { function(by, i, i, src, 12, 640, 480, 0, 1, dst, stride, count); });
+}
+
 // ---- The screen
 
 TEST(Screen, ShowsPointsAndFindsThemAgain) {
@@ -339,6 +379,20 @@ TEST(Screen, ShowsPointsAndFindsThemAgain) {
         expectNear(one, {seen[3 * k], seen[3 * k + 1], seen[3 * k + 2]}, 1e-3f);
         EXPECT_EQ(vmkmUnproject_m4v3_32f(p, v, w, &seen[3 * k], 640, 480, 10, 20, one.data()), vmkmOk);
         EXPECT_EQ(one, (Vec<3>{found[3 * k], found[3 * k + 1], found[3 * k + 2]}));
+    }
+}
+
+TEST(Screen, FindsPointsFarFromTheOrigin) {
+    const Vec<3> eye = {600, -500, 620}, target = {604, -497, 629}, up = {0, 1, 0};
+    const Matrix view = result<16>(vmkmLookAtRH_m4_32f, eye, target, up);
+    const Matrix projection = matrix(vmkmPerspectiveFovRH_m4_32f, 1, 1.5f, 1, 100);
+    const float *p = projection.data(), *v = view.data(), *w = identity.data();
+    for (int k = 0; k < 50; ++k) {
+        const Vec<3> point = {target[0] + std::sin(k * 1.f), target[1] + std::sin(k * 2.f), target[2] + std::sin(k * 3.f)};
+        Vec<3> seen, found;
+        EXPECT_EQ(vmkmProject_m4v3_32f(p, v, w, point.data(), 640, 480, 0, 1, seen.data()), vmkmOk);
+        EXPECT_EQ(vmkmUnproject_m4v3_32f(p, v, w, seen.data(), 640, 480, 0, 1, found.data()), vmkmOk);
+        expectNear(found, point, 2 * 0x1p-14f);  // two units in the last place
     }
 }
 

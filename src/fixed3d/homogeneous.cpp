@@ -45,9 +45,11 @@ vmkmStatusCode transform(Standard::Matrix<const float> src1, Standard::VectorArr
     Matrix4 columns;
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
-    const bool adjacent = src1.elemStride == sizeof(float) && src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
+    const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
+    const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, false>
+                        : src1.elemStride == sizeof(float) ? &transformSlice<Point, true>
+                                                           : &transformSlice<Homogeneous, true>;
     const auto slice = [&](int32_t first, int32_t points, void*) {
-        const auto kernel = adjacent ? &transformSlice<Point, true> : &transformSlice<Homogeneous, false>;
         return kernel(columns, src2.view({3, 1}).from(first), dst.view({3, 1}).from(first), points);
     };
     return count.objects <= mostOnOneThread ? slice(0, count.objects, nullptr) : spread(count.objects, count.objects, {}, slice);

@@ -23,15 +23,11 @@ float determinant(Matrix4 m) {
 }
 
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
-    const Matrix4 m = src;
-    Matrix4 adjugate;
-    const float d = adjugate4x4(m.row, adjugate.row);
-
-    const bool singular = std::abs(d) < 0x1p-119f;
-    if (det.base) det = singular ? 0 : d;
+    const Inverse4 inverse(Matrix4(src).row);
+    const bool singular = std::abs(inverse.determinant) < 0x1p-119;
+    if (det.base) det = singular ? 0 : static_cast<float>(inverse.determinant);
     if (singular) return vmkmErrSingularMatrix;
-    const float r = 1 / d;
-    dst = {{adjugate[0] * r, adjugate[1] * r, adjugate[2] * r, adjugate[3] * r}};
+    dst = {{inverse.row[0], inverse.row[1], inverse.row[2], inverse.row[3]}};
     return vmkmOk;
 }
 

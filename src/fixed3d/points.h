@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdlib>
+
 #include "arithmetic/lanes.h"
 #include "fixed3d/matrix4.h"
 #include "frame/views.h"
@@ -89,29 +91,35 @@ template <int n, bool adjacent> [[gnu::always_inline]] inline void storeFour(con
     else store<n, 4, float>(vectors.at, [&](int l, int j) { return dst.member(l).at(0, j); });
 }
 
-// dst[k] = result(src[k], matrix) for arrays of vectors of n elements. `result` takes one vector with a Matrix4, or four with Columns,
-// and gives the same bits either way.
-template <int n, bool adjacent = true, class Result>
-[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const Matrix4& matrix,
+// What `result` takes with four vectors, in place of the matrix.
+inline Columns forFour(const Matrix4& m) { return Columns(m); }
+
+// dst[k] = result(src[k], matrix) for arrays of vectors of n elements. `result` takes one vector with the matrix, or four with
+// forFour(matrix), and gives the same bits either way.
+template <int n, bool adjacent = true, class M, class Result>
+[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const M& matrix,
                                               const Result& result) {
     constexpr int results = decltype(result(Vec<n>{}, matrix))::size;
     const auto advance = [&](int vectors) { src = src.from(vectors), dst = dst.from(vectors), count -= vectors; };
+    const auto one = [&]() __attribute__((always_inline)) {
+        Vec<n> vector;
+        if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
+        else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
+        const auto found = result(vector, matrix);
+        for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), found[j]);
+    };
     // A result of four elements fills a register: one vector at a time is faster.
     if (results != 4 && count >= 4) {
-        const Columns columns(matrix);
+        if (adjacent && std::abs(dst.objStride) < std::ptrdiff_t{results * sizeof(float)})
+            for (; count >= 4; advance(1)) one();  // of results that overlap, the last one wins
+        const auto& columns = forFour(matrix);
         constexpr std::ptrdiff_t packed = 3 * sizeof(float);
         if constexpr (adjacent && n == 3 && results == 3)
             if (src.objStride == packed && dst.objStride == packed)
                 for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base), columns), dst.base);
         for (; count >= 4; advance(4)) storeFour<results, adjacent>(result(loadFour<n, adjacent>(src), columns), dst);
     }
-    for (; count > 0; advance(1)) {
-        Vec<n> vector;
-        if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
-        else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
-        const auto one = result(vector, matrix);
-        for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), one[j]);
-    }
+    for (; count > 0; advance(1)) one();
 }
 
 }  // namespace vmkm

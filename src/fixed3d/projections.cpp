@@ -19,9 +19,7 @@ struct Viewport {
         const float x = width * 0.5f, y = height * 0.5f;
         return {x + x * p[0], y + -y * p[1], minZ + (maxZ - minZ) * p[2]};
     }
-    template <class Number> Vec<3, Number> fromScreen(const Vec<3, Number>& p) const {
-        return {2 * p[0] / width - 1, 1 + -2 * p[1] / height, (p[2] - minZ) / (maxZ - minZ)};
-    }
+    Vec<3> fromScreen(const Vec<3>& p) const { return {2 * p[0] / width - 1, 1 + -2 * p[1] / height, (p[2] - minZ) / (maxZ - minZ)}; }
 };
 
 Strided<const float> points(const float* src, int32_t stride) { return {src, stride, 0, sizeof *src}; }
@@ -42,29 +40,67 @@ vmkmStatusCode projectArray(Camera camera, const float* src, int32_t srcStride, 
     return vmkmOk;
 }
 
-// The inverse of the whole way from the world to the screen, through 64f; false if there is none.
-bool invert(Camera camera, Matrix4& inverse) {
-    const Matrix4 all = Matrix4(camera.world) * Matrix4(camera.view) * Matrix4(camera.projection);
-    double wide[16];
-    for (int e = 0; e < 16; ++e) wide[e] = all[e / 4][e % 4];
-    if (!invert4x4(wide, wide)) return false;
-    for (int e = 0; e < 16; ++e) inverse.row[e / 4][e % 4] = static_cast<float>(wide[e]);
-    return true;
-}
+// The way back, in double precision: far from the origin, the matrices of a scene cancel most of their digits.
+class WayBack {
+    double back[4][4];  // from the screen; a multiple, which the division of a point takes away
+    bool exists;
+
+    static RowPairs product(const RowPairs& a, const Matrix4& b) {
+        const auto columns = [&](const Vector<double, 2>(&rows)[4], Vector<double, 2>(&result)[4]) __attribute__((always_inline)) {
+            for (int j = 0; j < 4; ++j)
+                result[j] = rows[0] * double{b[0][j]} + rows[1] * double{b[1][j]} + rows[2] * double{b[2][j]} + rows[3] * double{b[3][j]};
+        };
+        RowPairs all;
+        columns(a.even, all.even), columns(a.odd, all.odd);
+        return all;
+    }
+
+public:
+    WayBack(const Camera& camera, const Viewport& viewport) {
+        const Matrix4 world = camera.world;
+        const Adjugate4 adjugate(product(product(RowPairs(world.row), camera.view), camera.projection));
+        exists = !(std::abs(adjugate.determinant) < 0x1p-1014);
+        const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
+        for (int j = 0; j < 4; ++j) {
+            const auto inverse = [&](int i) { return (j % 2 ? adjugate.odd : adjugate.even)[i][j / 2]; };
+            back[0][j] = x * inverse(0), back[1][j] = y * inverse(1), back[2][j] = z * inverse(2);
+            back[3][j] = inverse(3) - inverse(0) + inverse(1) - viewport.minZ * back[2][j];
+        }
+    }
+    explicit operator bool() const { return exists; }
+
+    // `Number` is a double, or those of two points.
+    template <class Number> [[gnu::always_inline]] Vec<3, Number> operator()(const Vec<3, Number>& p) const {
+        const auto sum = [&](int j) __attribute__((always_inline)) {
+            return (back[3][j] + p[2] * back[2][j]) + (p[0] * back[0][j] + p[1] * back[1][j]);
+        };
+        return Vec<3, Number>{sum(0), sum(1), sum(2)} * (1 / sum(3));
+    }
+    [[gnu::always_inline]] Vec<3> operator()(const Vec<3>& p) const {
+        const auto found = (*this)(Vec<3, double>{p[0], p[1], p[2]});
+        return Vec<3>::each([&](int j) { return static_cast<float>(found[j]); });
+    }
+    [[gnu::always_inline]] Vec<3, Four> operator()(const Vec<3, Four>& p) const {
+        using Two = Vector<double, 2>;
+        const auto first = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(p[j]); }));
+        const auto last = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(_mm_movehl_ps(p[j], p[j])); }));
+        return Vec<3, Four>::each([&](int j) { return _mm_movelh_ps(_mm_cvtpd_ps(first[j]), _mm_cvtpd_ps(last[j])); });
+    }
+};
+
+const WayBack& forFour(const WayBack& same) { return same; }
 
 vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
-    const Vec<3> seen = viewport.fromScreen(Vec<3>(src));
-    Matrix4 inverse;
-    const bool regular = invert(camera, inverse);
-    dst = regular ? pointProduct(seen, inverse) : seen;
-    return regular ? vmkmOk : vmkmErrSingularMatrix;
+    const Vec<3> seen = src;
+    const WayBack wayBack(camera, viewport);
+    dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);
+    return wayBack ? vmkmOk : vmkmErrSingularMatrix;
 }
 vmkmStatusCode unprojectArray(Camera camera, const float* src, int32_t srcStride, Viewport viewport, float* dst, int32_t dstStride,
                               int32_t count) {
-    Matrix4 inverse;
-    if (!invert(camera, inverse)) return vmkmErrSingularMatrix;
-    eachVector<3>(points(src, srcStride), points(dst, dstStride), count, inverse,
-                  [&](const auto& p, const auto& m) { return pointProduct(viewport.fromScreen(p), m); });
+    const WayBack wayBack(camera, viewport);
+    if (!wayBack) return vmkmErrSingularMatrix;
+    eachVector<3>(points(src, srcStride), points(dst, dstStride), count, wayBack, [](const auto& p, const auto& back) { return back(p); });
     return vmkmOk;
 }
 

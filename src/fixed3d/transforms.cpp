@@ -12,7 +12,7 @@ constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction,
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
 template <auto by, int n>
 vmkmStatusCode transformArray(From<Matrix4> m, const float* src, int32_t srcStride, float* dst, int32_t dstStride, int32_t count) {
-    eachVector<n>({src, srcStride, 0, sizeof *src}, {dst, dstStride, 0, sizeof *dst}, count, m, by);
+    eachVector<n>({src, srcStride, 0, sizeof *src}, {dst, dstStride, 0, sizeof *dst}, count, Matrix4(m), by);
     return vmkmOk;
 }
 

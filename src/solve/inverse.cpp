@@ -99,14 +99,12 @@ template <bool array, bool gapless> struct SmallInverses {
     }
 };
 
-vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
-    using Four = Vector<float, 4>;
-    Four rows[4], adjugate[4];
-    for (int i = 0; i < 4; ++i) rows[i] = loadWhole<Four>(src.at(i, 0));
-    const float det = adjugate4x4(rows, adjugate);
-    if (magnitude(det) < tolerance<float>(4)) return vmkmErrSingularMatrix;
-    const float reciprocal = 1 / det;
-    for (int i = 0; i < 4; ++i) _mm_storeu_ps(dst.at(i, 0), adjugate[i] * reciprocal);
+[[gnu::noinline]] vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
+    Vector<float, 4> rows[4];
+    for (int i = 0; i < 4; ++i) rows[i] = loadWhole<Vector<float, 4>>(src.at(i, 0));
+    const Inverse4 inverse(rows);
+    if (magnitude(inverse.determinant) < tolerance<float>(4)) return vmkmErrSingularMatrix;
+    for (int i = 0; i < 4; ++i) _mm_storeu_ps(dst.at(i, 0), inverse.row[i]);
     return vmkmOk;
 }
 
@@ -201,13 +199,5 @@ template <class X> struct Inverse {
 
 VMKM_EXPORT_SINGLES(vmkmInvert_m, Inverse<m>)
 VMKM_EXPORT_ARRAYS(vmkmInvert_ma, Inverse<ma>)
-
-bool invert4x4(const double* matrix, double* inverse) {
-    SquareOf<Wide<double>, 4> a, x;
-    for (int e = 0; e < 16; ++e) a.all[e] = Wide<double>{load(matrix + e), load(matrix + e)};
-    if (!invert4<double, 4>(a, x)) return false;
-    for (int e = 0; e < 16; ++e) store(inverse + e, double{x.all[e][0]});
-    return true;
-}
 
 }  // namespace vmkm
