@@ -13,13 +13,19 @@
 // them: nothing branches for one object only.
 namespace vmkm {
 
+// The same number for each object.
+inline Vector<float, 4> filled(float x) { return _mm_set1_ps(x); }
+inline Vector<double, 2> filled(double x) { return _mm_set1_pd(x); }
+inline Vector<int, 4> filled(int x) { return Vector<int, 4>{x, x, x, x}; }
+inline Vector<long, 2> filled(long x) { return Vector<long, 2>{x, x}; }
+
 // Two vectors: while one waits for a root or a quotient, the other computes.
 template <class V> struct Twice {
     V a, b;
 
     Twice() = default;  // not cleared
     Twice(const V& first, const V& second) : a(first), b(second) {}
-    Twice(decltype(V{}[0] + 0) x) : a(V{} + x), b(V{} + x) {}
+    Twice(decltype(V{}[0] + 0) x) : a(filled(x)), b(a) {}
 
     friend Twice operator+(const Twice& x, const Twice& y) { return {x.a + y.a, x.b + y.b}; }
     friend Twice operator-(const Twice& x, const Twice& y) { return {x.a - y.a, x.b - y.b}; }
@@ -54,6 +60,11 @@ template <class V> struct NumbersIn<Twice<V>> {
 template <class Real> using NumberOf = typename NumbersIn<Real>::Type;
 template <class Real> constexpr int lanesOf = NumbersIn<Real>::count;
 template <class Real> using Mask = decltype(Real{} < Real{});
+
+template <class Real> [[gnu::always_inline]] inline Real forAll(NumberOf<Real> x) {
+    if constexpr (lanesOf<Real> == 1 || requires { Real{}.a; }) return x;
+    else return filled(x);
+}
 
 // The number of one object.
 template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, const Real& x) {

@@ -20,22 +20,23 @@ template <class T, int partials> constexpr auto partialsOrder() {
     else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
 }
 
-// `start` less `count` products in such steps. The partial sums are formed one after the other, which needs fewer registers.
-template <Stepping by, class Real, class Product>
-[[gnu::always_inline]] inline Real lessProducts(const Real& start, std::ptrdiff_t count, const Product& product) {
+// The sum of `start` and `count` terms in such steps. The partial sums are formed one after the other, which needs fewer registers.
+template <Stepping by, class Real, class Term>
+[[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
+    if constexpr (lanesOf<Real> == 1) return steppedSum<by.step, by.partials, partialsOrder<Real, by.partials>()>(count, term, start);
     const std::ptrdiff_t whole = count - count % by.step;
     struct {
         const Real& start;
-        const Product& product;
+        const Term& term;
         std::ptrdiff_t end;
         [[gnu::always_inline]] Real operator[](std::size_t l) const {
             Real partial = l ? Real{} : start;
-            for (std::ptrdiff_t k = l; k < end; k += by.partials) partial = partial - product(k);
+            for (std::ptrdiff_t k = l; k < end; k += by.partials) partial = partial + term(k);
             return partial;
         }
-    } const partials{start, product, whole};
+    } const partials{start, term, whole};
     Real total = whole ? sum<partialsOrder<NumberOf<Real>, by.partials>()>(partials) : start;
-    for (std::ptrdiff_t k = whole; k < count; ++k) total = total - product(k);
+    for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
     return total;
 }
 

@@ -44,4 +44,10 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
     else return operand.view(stored);
 }
 
+// A dense operand that belongs to another one, for each member of it or for a single one.
+template <class Code, class T> Strided<T> same(Strided<T> view) {
+    if (!Code::array) view.objStride = 0;
+    return view;
+}
+
 }  // namespace vmkm

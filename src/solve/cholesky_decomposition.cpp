@@ -17,7 +17,7 @@ template <Stepping by, class Real, class Rows, class Order>
     for (int j = 0; j < n; ++j) {
         const auto upper = a[j];
         const auto rest = [&](const auto& row) __attribute__((always_inline)) {
-            return lessProducts<by, Real>(row[j], j, [&](std::ptrdiff_t k) { return Real(row[k]) * Real(upper[k]); });
+            return sumFrom<by, Real>(row[j], j, [&](std::ptrdiff_t k) { return -(Real(row[k]) * Real(upper[k])); });
         };
         const Real pivot = rest(upper), reciprocal = one / squareRoot(pivot);
         failed = failed | (pivot <= none + tolerance);
@@ -48,12 +48,14 @@ template <Stepping by, class T, class Rows> bool decomposeInUnits(Rows& a, int n
     return failed;
 }
 
-template <Stepping by> struct CholeskyDecomposition {
+template <class T, Stepping by> struct CholeskyDecomposition {
+    using Number = T;
     static constexpr vmkmStatusCode failure = vmkmErrNotPositiveDefinite;
+    static constexpr int quickOrders = 0;
+    static constexpr bool anyOrderInGroups = true;
 
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
-        using T = typename Source::Element;
         using Real = Side<T, Source::lanes>;
         constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
         Buffer<Real, Order> a(n, n);
@@ -86,7 +88,7 @@ template <class X> struct CholeskyDecomp {
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
-            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<by>{}, source, destination);
+            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
             return oneByOne(objects, [&](int k) { return decomposeInPlace<how, by, T>(source.member(k), destination.member(k), n); });
         };
         return forMembers<T>(many, {elements, limits.of<T, D>(), isKnown(n) ? elements / 2 : 2 * elements}, {}, kernel, src.view(shape),

@@ -1,14 +1,10 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
-#include "solve/cholesky.h"
-#include "solve/small_systems.h"
+#include "arithmetic/steps.h"
+#include "frame/road.h"
+#include "solve/systems.h"
 
+// Solutions of L L^T x = b with the Cholesky factor L, which has the reciprocals of its diagonal elements on the diagonal.
 namespace vmkm {
 namespace {
-
-constexpr WorkLimits limitsOfMva{{1200}, {720}, {720}, {720}, {720}}, limitsOfMava{{2050, 1700}, {1700}, {1700}, {1700}, {1700}, {2050}};
 
 // The order in which the back substitution subtracts the terms i + 1 to n - 1 from element i. It fixes the last bits.
 enum class Back { ascending, descending, lastFirst };
@@ -18,24 +14,25 @@ constexpr int termOf(Back back, int n, int i, int t) {
     return i + 1 + t;
 }
 
-struct Backs {  // by order
-    Back of4And5 = Back::lastFirst, of6 = Back::lastFirst;
-    constexpr Back of(int order) const { return order == 3 ? Back::ascending : order == 6 ? of6 : of4And5; }
-};
+// By order, and by how a call reaches the elements.
+template <class T, Elements elements, bool array, bool shared> constexpr Back backOf(int order) {
+    if (!isKnown(order)) return elements == Elements::adjacent ? Back::ascending : Back::descending;
+    if (order == 3) return Back::ascending;
+    if (order < 6 && !array && sizeof(T) == 4 && elements == Elements::adjacent) return Back::ascending;
+    if (order == 6 && array && !shared && sizeof(T) == 8 && elements == Elements::scattered) return Back::descending;
+    return Back::lastFirst;
+}
 
-// Solves L L^T x = b in registers.
-template <Backs backs, class T> struct SmallSubstitution {
-    template <int lanes> using Factors = Squares<T, lanes>;
-    using Reader = SmallSubstitution<Backs{}, T>;
+template <class T, Elements elements, bool array, bool shared> struct CholeskySolver {
+    template <class Real> struct Factors { Real rows[largestKnown][largestKnown]; };
 
-    static constexpr int columns(int row, int) { return row + 1; }
-
-    template <int n, class L> static void load(Constant<n>, Factors<L::lanes>& l, const L& from) {
-        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(l[i], from, i); });
+    template <int n, class Real, class M> static void load(Constant<n>, Factors<Real>& l, const M& from) {
+        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(l.rows[i], from, i); });
     }
-    template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& l, const B& b, const X& to) {
-        constexpr Back back = backs.of(n);
-        Side<T, X::lanes> x[n];
+    template <int n, class Real, class B, class M>
+    static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&) {
+        constexpr Back back = backOf<T, elements, array, shared>(n);
+        const auto& l = factors.rows;
         loadRow<n>(x, b, 0);
 #pragma GCC unroll 6
         for (int i = 0; i < n; ++i) {
@@ -52,72 +49,52 @@ template <Backs backs, class T> struct SmallSubstitution {
             }
             x[i] = x[i] * l[i][i];
         }
-        storeRow<n>(x, to, 0);
+    }
+
+    template <class Real, class X, class M> static void solve(int n, X& x, const M& matrix) {
+        constexpr Stepping by = array && elements == Elements::strided             ? Stepping{2, 2}
+                                : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
+                                                                                   : Stepping{8, 8};
+        const auto l = [&](int i, int j) { return forAll<Real>(vmkm::load(matrix.at(i, j))); };
+        for (int i = 0; i < n; ++i) x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(l(i, j) * Real(x[j])); }) * l(i, i);
+        for (int i = n - 1; i >= 0; --i)
+            x[i] = sumFrom<by, Real>(x[i], n - 1 - i,
+                                     [&](int t) {
+                                         const int j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
+                                         return -(l(j, i) * Real(x[j]));
+                                     }) *
+                   l(i, i);
     }
 };
 
-// The same for any order; the destination also holds L^T x.
-template <Stepping by, Back back, class T, class L, class B, class X>
-[[gnu::noinline]] void solve(const L& l, const B& b, const X& x, int n) {
-    const auto xAt = [&](std::ptrdiff_t j) { return load(x.at(0, j)); };
-    for (int i = 0; i < n; ++i) {
-        const T rest = lessProducts<by, T>(load(b.at(0, i)), i, [&](std::ptrdiff_t j) { return load(l.at(i, j)) * xAt(j); });
-        store(x.at(0, i), rest * load(l.at(i, i)));
-    }
-    for (int i = n - 1; i >= 0; --i) {
-        const T rest = lessProducts<by, T>(xAt(i), n - 1 - i, [&](std::ptrdiff_t t) {
-            const int j = termOf(back, n, i, t);
-            return load(l.at(j, i)) * xAt(j);
-        });
-        store(x.at(0, i), rest * load(l.at(i, i)));
-    }
-}
+constexpr WorkLimits limitsOfMva{{1200}, {720}, {720}, {720}, {720}}, limitsOfMava{{2050, 1700}, {1700}, {1700}, {1700}, {1700}, {2050}};
 
-template <class A, class X> struct CholeskySolution {
-    template <class T, class D>
-    static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,
-                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
-        if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
-        const int64_t n = shape.order, count = many.objects, factors = A::array ? count : 1;
-        const auto run = [&]<Elements elements>() {
-            const auto slice = [&](int32_t first, int32_t objects, void*) {
-                const auto l = src.view(shape).from(A::array ? first : 0);
-                const auto b = src2.view(Length{shape.order}).from(first);
-                const auto x = dst.view(Length{shape.order}).from(first);
-                if (isSmall(n)) {
-                    using Solver = SmallSubstitution<backsOf<T>(elements), T>;
-                    return solveSmall<Solver, lanesFor<X, T>, elementsFor<X>(elements), shared>(n, objects, b, x, l);
-                }
-                constexpr Stepping by = X::array && elements == Elements::strided ? Stepping{2, 2} : longSums<T, elements>;
-                constexpr Back back = elements == Elements::adjacent ? Back::ascending : Back::descending;
-                for (int k = 0; k < objects; ++k) solve<by, back, T>(l.member(k), b.member(k), x.member(k), n);
-                return vmkmStatusCode{vmkmOk};
-            };
-            const int64_t work = (factors * n + 2 * count) * n, nanoseconds = count * n * (n + 2) / (isSmall(n) ? 6 : 1);
-            return inSlices(many, work, limits.of<T, D>().when(elements == Elements::adjacent), nanoseconds, {}, slice);
-        };
-        return withElements<T>(run, src, src2, dst);
-    }
-
-private:
+template <class A, class X> struct CholeskyBackSubst {
     static constexpr bool shared = X::array && !A::array;  // one factor for many right-hand sides
-    static constexpr const WorkLimits& limits = A::array ? limitsOfMava : limitsOfMva;
     template <class D>
     using ChecksOf = std::conditional_t<shared && std::is_same_v<D, PerObject>,
                                         Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>,
                                         Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>>;
 
-    template <class T> static constexpr Backs backsOf(Elements elements) {
-        if (!X::array && sizeof(T) == 4 && elements == Elements::adjacent) return {.of4And5 = Back::ascending};
-        if (A::array && sizeof(T) == 8 && elements == Elements::scattered) return {.of6 = Back::descending};
-        return {};
+    template <class T, class D>
+    static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,
+                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
+        if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
+        const Length length{shape.order};
+        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& b, const auto& x, const auto& matrix) {
+            return solveSystems<CholeskySolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix);
+        };
+        const int64_t n = shape.order, count = many.objects, work = ((A::array ? count : 1) * n + 2 * count) * n;
+        const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
+        return forMembers<T>(many, {work, limit, count * n * (n + 2) / (isKnown(n) ? 6 : 1)}, {}, kernel, src2.view(length),
+                             dst.view(length), src.view(shape));
     }
 };
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmCholeskyBackSubst_mv, CholeskySolution<m, v>)
-VMKM_EXPORT_ARRAYS(vmkmCholeskyBackSubst_mva, CholeskySolution<m, va>)
-VMKM_EXPORT_ARRAYS(vmkmCholeskyBackSubst_mava, CholeskySolution<ma, va>)
+VMKM_EXPORT_SINGLES(vmkmCholeskyBackSubst_mv, CholeskyBackSubst<m, v>)
+VMKM_EXPORT_ARRAYS(vmkmCholeskyBackSubst_mva, CholeskyBackSubst<m, va>)
+VMKM_EXPORT_ARRAYS(vmkmCholeskyBackSubst_mava, CholeskyBackSubst<ma, va>)
 
 }  // namespace vmkm

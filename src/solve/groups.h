@@ -150,42 +150,55 @@ constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? sh
 
 // An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
 // left the range of the numbers, or may be within the tolerance. The careful way, for one member alone, decides.
-template <class Algorithm, class Size, class... Members>
+template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::noinline, gnu::flatten, gnu::aligned(64)]] unsigned compute(const Algorithm& algorithm, Size size, bool careful,
                                                                    const Members&... members) {
-    return algorithm(size, careful, members...);
+    if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, members...);
+    else return algorithm(Order{}, careful, members...);
 }
+
+// Whether the way to a function would take as long as the algorithm itself.
+template <class Algorithm, class Order> constexpr bool isQuick = false;
+template <class Algorithm, int n> constexpr bool isQuick<Algorithm, Constant<n>> = n <= Algorithm::quickOrders;
 
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
-template <Elements elements, class Size, class Algorithm, class View, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const View& view,
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
-    constexpr int lanes = fullLanes<std::remove_const_t<typename View::Element>>;
+    constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
-    const auto stepOf = [&](auto n) __attribute__((always_inline)) {
-        return [&, n]<std::size_t lanes>(std::ptrdiff_t first, const Group<lanes>& group) {
-            unsigned doubtful =
-                compute(algorithm, n, false, together<elements>(view, first, group), together<elements>(views, first, group)...);
-            for (std::size_t l = 0; doubtful; ++l, doubtful >>= 1) {
-                if (!(doubtful & 1) || (l && group[l] == group[l - 1])) continue;
-                const std::ptrdiff_t k = first + group[l];
-                const Group<1> alone{};
-                failed |= compute(algorithm, size, true, together<elements>(view, k, alone), together<elements>(views, k, alone)...);
-            }
-        };
+    const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
+        return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
+    };
+    const auto decide = [&](unsigned doubtful, std::ptrdiff_t first, const auto& group) __attribute__((noinline)) {
+        for (std::size_t l = 0; l < group.size(); ++l)
+            if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= alone(first + group[l], true);
+    };
+    const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
+        inGroups<width>(
+            objects, [&](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
+                unsigned doubtful;
+                if constexpr (isQuick<Algorithm, Order>) doubtful = algorithm(order, false, together<elements>(views, first, group)...);
+                else doubtful = compute<Order>(algorithm, size, false, together<elements>(views, first, group)...);
+                if (doubtful) [[unlikely]]
+                    decide(doubtful, first, group);
+            });
     };
     const bool known = withConstant<3, largestKnown>(
-        squareOrder(size), [&]<int n>(Constant<n> constant) __attribute__((always_inline)) {
-            if (count == 1) stepOf(constant)(0, Group<1>{});
-            else inGroups<lanes>(count, stepOf(constant));
+        squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
+            if (count == 1) groups(Constant<1>{}, order, count);
+            else groups(Constant<lanes>{}, order, count);
         });
-    if (!known) {
-        const auto step = stepOf(size);
-        const std::ptrdiff_t rest = count % (2 * lanes), grouped = rest < lanes ? count - rest : count;  // few are faster one by one
-        inGroups<2 * lanes>(grouped, step);
-        for (std::ptrdiff_t k = grouped; k < count; ++k) step(k, Group<1>{});
+    if (known) return failed ? Algorithm::failure : vmkmOk;
+    std::ptrdiff_t grouped = 0;
+    if constexpr (Algorithm::anyOrderInGroups) {
+        const std::ptrdiff_t rest = count % (2 * lanes);
+        grouped = rest < lanes ? count - rest : count;  // few are faster one by one
+        groups(Constant<2 * lanes>{}, size, grouped);
     }
+    for (std::ptrdiff_t k = grouped; k < count; ++k)
+        if (alone(k, false)) failed |= alone(k, true);
     return failed ? Algorithm::failure : vmkmOk;
 }
 

@@ -137,12 +137,14 @@ template <class T, class Rows> bool eliminateInUnits(Rows& a, int n) {
     return singular;
 }
 
-struct LUDecomposition {
+template <class T> struct LUDecomposition {
+    using Number = T;
     static constexpr vmkmStatusCode failure = vmkmErrSingularMatrix;
+    static constexpr int quickOrders = 0;
+    static constexpr bool anyOrderInGroups = true;
 
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        using T = typename Source::Element;
         using Real = Side<T, Source::lanes>;
         PivotedRows<Real, Order> a(n);
         loadMatrices(a, src, n, n);
@@ -164,7 +166,7 @@ template <Elements elements, class T, class Source, class Destination>
     copyInPlace<elements>(src, dst, n, n);
     PivotedInPlace<elements, Destination> a{dst, {pivotOrder}};
     for (int i = 0; i < n; ++i) a.places[i] = i;
-    return eliminateInUnits<T>(a, n) ? LUDecomposition::failure : vmkmOk;
+    return eliminateInUnits<T>(a, n) ? LUDecomposition<T>::failure : vmkmOk;
 }
 
 template <class A> struct LUDecomp {
@@ -176,7 +178,7 @@ template <class A> struct LUDecomp {
             return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& pivots, const auto& destination) {
-            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition{}, source, pivots, destination);
+            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
                 return decomposeInPlace<how, T>(source.member(k), pivots.member(k).base, destination.member(k), n);
             });

@@ -1,66 +1,120 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
-#include "solve/lu_substitution.h"
-#include "solve/small_systems.h"
+#include "arithmetic/steps.h"
+#include "frame/road.h"
+#include "solve/systems.h"
 
+// Solutions by forward and backward substitution with the factors of a matrix.
 namespace vmkm {
 namespace {
 
+// The orders of additions fix the last bits: programs compare results with stored ones. The products of orders without code of their own
+// add up in such steps, which begin where the unknowns do or, when there is a boundary, at an unknown whose number is a multiple of it.
+struct LongSums {
+    Stepping by;
+    int boundary = 1;
+};
 template <class T, bool array> constexpr LongSums longSums(Elements elements) {
     constexpr int lanes = fullLanes<T>;
-    if (elements == Elements::scattered) return lanes == 4 ? LongSums{4, 4, 2} : LongSums{8, 4, 2};
-    if (array) return elements == Elements::adjacent ? LongSums{8, 8} : LongSums{2, 2};
-    if (elements == Elements::adjacent) return {8, 8, lanes};
-    return {8, lanes == 4 ? 8 : 4};
+    if (elements == Elements::scattered) return lanes == 4 ? LongSums{{4, 4}, 2} : LongSums{{8, 4}, 2};
+    if (array) return elements == Elements::adjacent ? LongSums{{8, 8}} : LongSums{{2, 2}};
+    if (elements == Elements::adjacent) return {{8, 8}, lanes};
+    return {{8, lanes == 4 ? 8 : 4}};
 }
 
-// Solves systems of small order, each with its own factors.
-struct SmallLUSolution {
-    template <int n, class B, class X, class M, class Pivots>
-    vmkmStatusCode operator()(Constant<n>, bool, const B& b, const X& to, const M& factors, const Pivots& pivotOrder) const {
-        using T = typename X::Element;
-        Side<T, X::lanes> rows[n][n], x[n];
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return load(pivotOrder.bases[l] + i); };
-            loadRow<n>(rows[i], factors, row);
-            load<1, X::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, row(l)); });
-        }
-        substitute<n>(x, rows, [](const auto& y, const auto& pivot) { return y / pivot; });
-        storeRow<n>(x, to, 0);
-        return vmkmOk;
-    }
-};
-
-// The same with the factors of one matrix, which are read once.
-template <class T> struct SharedLUSolution {
-    using Reader = SharedLUSolution;
-    template <int lanes> struct Factors {
-        Squares<T, lanes> rows;  // in the order of the pivots, with the reciprocals of these
-        int32_t pivotOrder[largestOrder];
+// The factors of one matrix for all systems have the reciprocals of the pivots on the diagonal.
+template <class T, Elements elements, bool array, bool shared> struct LUSolver {
+    template <class Real> struct Factors {
+        Real rows[largestKnown][largestKnown];  // in the order of the pivots
+        int32_t places[largestKnown];           // of one matrix for all systems
     };
 
-    static constexpr int columns(int, int order) { return order; }
+    static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
-    template <int n, class M, class Pivots>
-    static void load(Constant<n>, Factors<M::lanes>& factors, const M& from, const Pivots& pivotOrder) {
-        for (int i = 0; i < n; ++i) {
-            factors.pivotOrder[i] = vmkm::load(pivotOrder.bases[0] + i);
-            loadRow<n>(factors.rows[i], from, factors.pivotOrder[i]);
-            factors.rows[i][i] = 1 / factors.rows[i][i];
+    // Of order 3 in single precision, each system chooses its rows among all in registers: faster than to find them in memory.
+    template <int n, class Real> static constexpr bool chooses = n == 3 && !shared && std::is_same_v<Real, Vector<float, 4>>;
+    template <class Real, class Pivots> [[gnu::always_inline]] static void inOrder(Real (&rows)[3], const Pivots& pivotOrder) {
+        Real bits[3];
+        loadFrom<3, Elements::adjacent>(bits, [&](int l, int j) { return reinterpret_cast<const float*>(pivotOrder.bases[l]) + j; });
+        const Real old[] = {rows[0], rows[1], rows[2]};
+#pragma GCC unroll 3
+        for (int i = 0; i < 3; ++i) {
+            const auto place = reinterpret_cast<Mask<Real>>(bits[i]);
+            rows[i] = choose(place == 0, old[0], choose(place == 1, old[1], old[2]));
         }
     }
-    template <int n, class B, class X> static void solve(Constant<n>, const Factors<X::lanes>& factors, const B& b, const X& to) {
-        Side<T, X::lanes> x[n], stored[n];
-        loadRow<n>(stored, b, 0);
-        for (int i = 0; i < n; ++i) x[i] = stored[factors.pivotOrder[i]];
-        substitute<n>(x, factors.rows, [](const auto& y, const auto& reciprocal) { return y * reciprocal; });
-        storeRow<n>(x, to, 0);
+
+    template <int n, class Real, class M, class Pivots>
+    static void load(Constant<n>, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
+        if constexpr (chooses<n, Real>) {
+            for (int i = 0; i < n; ++i) loadRow<n>(factors.rows[i], from, i);
+#pragma GCC unroll 3
+            for (int j = 0; j < n; ++j) {
+                Real column[] = {factors.rows[0][j], factors.rows[1][j], factors.rows[2][j]};
+                inOrder(column, pivotOrder);
+                for (int i = 0; i < n; ++i) factors.rows[i][j] = column[i];
+            }
+            return;
+        }
+        for (int i = 0; i < n; ++i) {
+            loadRow<n>(factors.rows[i], from, [&](int l) { return place(pivotOrder[l], i); });
+            if (shared) factors.places[i] = place(pivotOrder[0], i), factors.rows[i][i] = 1 / factors.rows[i][i];
+        }
+    }
+    template <int n, class Real, class B, class M, class Pivots>
+    static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&, const Pivots& pivotOrder) {
+        if constexpr (shared && lanesOf < Real >> 1) {
+            Real stored[n];
+            loadRow<n>(stored, b, 0);
+            for (int i = 0; i < n; ++i) x[i] = stored[factors.places[i]];
+        } else if constexpr (chooses<n, Real>) {
+            loadRow<n>(x, b, 0);
+            inOrder(x, pivotOrder);
+        } else {
+            for (int i = 0; i < n; ++i) vmkm::load<1, B::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, place(pivotOrder[l], i)); });
+        }
+#pragma GCC unroll 6
+        for (int i = 1; i < n; ++i)
+#pragma GCC unroll 6
+            for (int t = 1; t <= i; ++t) {
+                const int j = t % i;  // the first column last
+                x[i] = x[i] - factors.rows[i][j] * x[j];
+            }
+#pragma GCC unroll 6
+        for (int i = n - 1; i >= 0; --i) {
+#pragma GCC unroll 6
+            for (int t = i + 1; t < n; ++t) {
+                const int j = n == 3 ? t : t == i + 1 ? n - 1 : t - 1;  // the last column first, except in order 3
+                x[i] = x[i] - factors.rows[i][j] * x[j];
+            }
+            x[i] = shared ? x[i] * factors.rows[i][i] : x[i] / factors.rows[i][i];
+        }
+    }
+
+    template <class Real, class X, class M, class Pivots> static void solve(int n, X& x, const M& matrix, const Pivots& pivotOrder) {
+        const auto rowOf = [&](int i) { return place(pivotOrder, i); };
+        for (int i = 0; i < n; ++i) {  // puts the right-hand side in the order of the pivots
+            int from = rowOf(i);
+            for (int steps = 0; from < i && steps < n; ++steps) from = rowOf(from);  // where it has gone meanwhile
+            const Real old = x[i];
+            x[i] = Real(x[from]), x[from] = old;
+        }
+        const auto productsOf = [&](const auto& row, int first, int end) {
+            constexpr LongSums sums = longSums<T, array>(elements);
+            const auto product = [&](std::ptrdiff_t j) { return forAll<Real>(row[j]) * Real(x[j]); };
+            const int whole = std::min(first + (-first & (sums.boundary - 1)), end);
+            Real start{};
+            for (int j = first; j < whole; ++j) start = start + product(j);
+            return sumFrom<sums.by, Real>(start, end - whole, [&](std::ptrdiff_t j) { return product(whole + j); });
+        };
+        for (int i = 1; i < n; ++i) x[i] = Real(x[i]) - productsOf(rowInPlace<elements>(matrix, rowOf(i)), 0, i);
+        for (int i = n - 1; i >= 0; --i) {
+            const auto row = rowInPlace<elements>(matrix, rowOf(i));
+            const Real y = x[i];
+            x[i] = (i == n - 1 ? y : y - productsOf(row, i + 1, n)) / forAll<Real>(row[i]);
+        }
     }
 };
 
-template <class A, class X> struct LUSolution {
+template <class A, class X> struct LUBackSubst {
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<const int32_t> pivotOrder,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst,
@@ -68,37 +122,23 @@ template <class A, class X> struct LUSolution {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, src2, dst))
             return failure;
-
-        const int64_t order = shape.order, count = many.objects;
-        const auto run = [&]<Elements elements>() {
-            const auto slice = [&](int32_t first, int32_t objects, void*) {
-                const auto factors = src.view(shape).from(A::array ? first : 0);
-                const auto pivots = pivotOrder.view(Length{shape.order}).from(A::array ? first : 0);
-                const auto b = src2.view(Length{shape.order}).from(first);
-                const auto x = dst.view(Length{shape.order}).from(first);
-                if (isSmall(order)) {
-                    if constexpr (X::array && !A::array)
-                        return solveSmall<SharedLUSolution<T>, fullLanes<T>, elements, true>(order, objects, b, x, factors, pivots);
-                    else if (A::array && elements == Elements::adjacent && order == 3)
-                        return quicklySideBySide<fullLanes<T>, elements, 3>(order, objects, SmallLUSolution{}, b, x, factors, pivots);
-                    else return sideBySideOrAlone<elements>(order, objects, SmallLUSolution{}, b, x, factors, pivots);
-                }
-                for (int k = 0; k < objects; ++k)
-                    substituteAny<longSums<T, X::array>(elements), elements, T>(factors.member(k), pivots.member(A::array ? k : 0).base,
-                                                                                b.member(k), x.member(k), order);
-                return vmkmStatusCode{vmkmOk};
-            };
-            const int64_t work = A::array ? (order + 2) * order * count : (order + 2 * count) * order;
-            return inSlices(many, work, A::array ? 1200 : 700, order * order * count / (16 / int64_t{sizeof(T)}), {}, slice);
+        const Length length{shape.order};
+        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& b, const auto& x, const auto& matrix,
+                                              const auto& pivots) {
+            constexpr bool shared = X::array && !A::array;
+            return solveSystems<LUSolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix,
+                                                                                         pivots);
         };
-        return withElements<T>(run, src, src2, dst);
+        const int64_t n = shape.order, count = many.objects, work = A::array ? (n + 2) * n * count : (n + 2 * count) * n;
+        return forMembers<T>(many, {work, {A::array ? 1200 : 700}, n * n * count / (16 / int64_t{sizeof(T)})}, {}, kernel,
+                             src2.view(length), dst.view(length), src.view(shape), same<A>(pivotOrder.view(length)));
     }
 };
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmLUBackSubst_mv, LUSolution<m, v>)
-VMKM_EXPORT_ARRAYS(vmkmLUBackSubst_mva, LUSolution<m, va>)
-VMKM_EXPORT_ARRAYS(vmkmLUBackSubst_mava, LUSolution<ma, va>)
+VMKM_EXPORT_SINGLES(vmkmLUBackSubst_mv, LUBackSubst<m, v>)
+VMKM_EXPORT_ARRAYS(vmkmLUBackSubst_mva, LUBackSubst<m, va>)
+VMKM_EXPORT_ARRAYS(vmkmLUBackSubst_mava, LUBackSubst<ma, va>)
 
 }  // namespace vmkm

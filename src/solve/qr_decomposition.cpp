@@ -107,12 +107,15 @@ template <class T, class Rows> bool decomposeInUnits(Rows& a, int height, int wi
     return failed;
 }
 
-struct QRDecomposition {
+template <class T> struct QRDecomposition {
+    using Number = T;
     static constexpr vmkmStatusCode failure = vmkmErrZeroDivisor;
+    static constexpr int quickOrders = 0;
+    static constexpr bool anyOrderInGroups = true;
 
     template <int n, class Source, class Destination>
     unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
-        using Real = Side<typename Source::Element, Source::lanes>;
+        using Real = Side<T, Source::lanes>;
         Buffer<Real, Constant<n>> a(order, order);
         loadMatrices(a, src, order, order);
         const unsigned out = decomposeByCall<Stepping{1, 1}, Real>(a, order, order);
@@ -121,7 +124,6 @@ struct QRDecomposition {
     }
     template <class Source, class Destination>
     unsigned operator()(Shape shape, bool careful, const Source& src, const Destination& dst) const {
-        using T = typename Source::Element;
         using Real = Side<T, Source::lanes>;
         const auto [width, height] = shape;
         Buffer<Real, int> a(height, width);
@@ -138,7 +140,7 @@ template <Elements elements, class T, class Source, class Destination>
 [[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, const Destination& dst, Shape shape) {
     copyInPlace<elements>(src, dst, shape.height, shape.width);
     RowsInPlace<elements, Destination> a{dst};
-    return decomposeInUnits<T>(a, shape.height, shape.width) ? QRDecomposition::failure : vmkmOk;
+    return decomposeInUnits<T>(a, shape.height, shape.width) ? QRDecomposition<T>::failure : vmkmOk;
 }
 
 constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
@@ -150,7 +152,7 @@ template <class X> struct QRDecomp {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
             if (Buffer<T, int>::fits(shape.height, shape.width))
-                return sideBySide<how>(shape, objects, QRDecomposition{}, source, destination);
+                return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) { return decomposeInPlace<how, T>(source.member(k), destination.member(k), shape); });
         };
         const int64_t work = 2 * shape.elements() * many.objects;
