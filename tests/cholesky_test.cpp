@@ -94,56 +94,6 @@ TEST(CholeskyDecomposition, WritesTheLowerTriangleOfTheFactor) {
     });
 }
 
-// How many elements of the factor are written, row by row, before the pivot of a row fails.
-int writtenBefore(int row, int n, As as) {
-    const int above = row * (row + 1) / 2;
-    if (as != As::perElement || n < 3 || n > 6) return above + row;
-    return row == 1 && n != 4 ? 0 : above;
-}
-
-TEST(CholeskyDecomposition, StopsAtTheFirstMatrixThatIsNotPositiveDefinite) {
-    everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 7; ++n)
-            for (int row = 0; row < n; ++row)
-                for (int failing : {1, 5}) {
-                    SCOPED_TRACE(testing::Message() << "order " << n << ", row " << row << ", matrix " << failing);
-                    Objects<T, as, Kind::matrices> a(n, n, count), l(n, n, count), good(n, n, count);
-                    const Objects<T, as, Kind::matrices> before(n, n, count);
-                    makePositiveDefinite(a);
-                    ASSERT_EQ(call(decompMa.get<T, as>(), a, good, n, count), vmkmOk);
-                    a.set(failing, row, row, -1);
-                    a.set(6, 0, 0, 0);
-                    ASSERT_EQ(call(decompMa.get<T, as>(), a, l, n, count), vmkmErrNotPositiveDefinite);
-                    for (int k = 0; k < count; ++k) {
-                        int written = k < failing ? n * n : k == failing ? writtenBefore(row, n, as) : 0;
-                        for (int i = 0; i < n; ++i)
-                            for (int j = 0; j <= i; ++j, --written)
-                                ASSERT_EQ(l(k, i, j), (written > 0 ? good : before)(k, i, j)) << k << ' ' << i << ' ' << j;
-                    }
-                }
-    });
-}
-
-TEST(CholeskyDecomposition, TakesSmallPivotsForNoneInSomeFunctions) {
-    everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 7; ++n)
-            for (int gap : {0, 1})
-                for (bool array : {true, false}) {
-                    T limit = 0;
-                    if (as == As::perElement && n == 3) limit = 0x1p-23;
-                    if (as == As::standard && !single<T> && array && gap && (n < 3 || n > 5)) limit = 0x1p-52;
-                    for (T pivot : {limit, std::nextafter(limit, T{1}), std::numeric_limits<T>::quiet_NaN()}) {
-                        Objects<T, as, Kind::matrices> a(n, n, 1, {.elem = gap});
-                        Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
-                        for (int i = 0; i < n; ++i)
-                            for (int j = 0; j < n; ++j) a.set(0, i, j, i != j ? 0 : i == n - 1 ? pivot : 1), one.set(0, i, j, a(0, i, j));
-                        const auto status = array ? call(decompMa.get<T, as>(), a, a, n, 1) : call(decompM.get<T, as>(), one, one, n);
-                        EXPECT_EQ(status, pivot == limit ? vmkmErrNotPositiveDefinite : vmkmOk) << n << ' ' << gap << array << pivot;
-                    }
-                }
-    });
-}
-
 // ---- Solution
 
 enum class Back { ascending, descending, lastFirst };  // how the back substitution subtracts its terms

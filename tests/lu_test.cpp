@@ -99,76 +99,6 @@ TEST(LUDecomp, FactorsMatrices) {
     });
 }
 
-// What a singular matrix leaves, between regular ones: in one by one as in groups, rows that are done are written, except through pointers
-// to elements; for other orders the elimination takes place in the destination.
-TEST(LUDecomp, StopsAtASingularMatrix) {
-    constexpr float x = 99;  // not written
-    const struct {
-        const char* what;
-        Rows<float> matrix, left;
-        Order order;
-    } cases[] = {
-        {"no first pivot", {{0, 1, 2}, {0, 3, 4}, {0, 5, 6}}, {{x, x, x}, {x, x, x}, {x, x, x}}, {0, 1, 2}},
-        {"a tiny first pivot", {{0, 1, 2}, {0, 3, 4}, {1e-38f, 5, 6}}, {{x, x, x}, {x, x, x}, {x, x, x}}, {2, 1, 0}},
-        {"no second pivot", {{1, 2, 3}, {2, 4, 5}, {4, 8, 1}}, {{x, x, x}, {x, x, x}, {4, 8, 1}}, {2, 1, 0}},
-        {"no last pivot", {{1, 1, 2}, {2, 4, 4}, {4, 4, 8}}, {{x, x, x}, {0.5, 2, 0}, {4, 4, 8}}, {2, 1, 0}},
-        {"order 2", {{1, 2}, {2, 4}}, {{0.5, 0}, {2, 4}}, {1, 0}},
-        {"a small pivot in order 2", {{1e-8f, 1}, {0, 1}}, {{1e-8f, 1}, {0, 1}}, {0, 1}},
-    };
-    everywhere([&]<class T, As as>() {
-        for (const auto& [what, matrix, left, order] : cases)
-            for (int singular : {1, count - 2}) {
-                SCOPED_TRACE(testing::Message() << what << ", member " << singular);
-                const int n = matrix.size();
-                Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
-                const auto typed = [&](const Rows<float>& rows) {
-                    Rows<T> result;
-                    for (const auto& row : rows) result.emplace_back(row.begin(), row.end());
-                    return result;
-                };
-                setRows(src, singular, typed(matrix));
-                if (!single<T> && matrix[2 % n][0] == 1e-38f) src.set(singular, 2, 0, T(1e-308));
-                if (!single<T> && matrix[0][0] == 1e-8f) src.set(singular, 0, 0, T(1e-16));
-                for (int k = 0; k < count; ++k) setRows(dst, k, Rows<T>(n, std::vector<T>(n, x)));
-                Order orders(n * count, 99);
-                EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), dst, n, count), vmkmErrSingularMatrix);
-                for (int k = 0; k < count; ++k) {
-                    Rows<T> expected(n, std::vector<T>(n, x));
-                    Order expectedOrder(n, 99);
-                    if (k < singular) expected = rowsOf(src, k), expectedOrder = factor(expected);
-                    if (k == singular) expectedOrder = order;
-                    if (k == singular && (n == 2 || as != As::perElement)) expected = typed(left);
-                    if (k == singular && n == 2 && matrix[0][0] == 1e-8f) expected = rowsOf(src, k);
-                    EXPECT_EQ(rowsOf(dst, k), expected) << k;
-                    EXPECT_EQ(Order(&orders[k * n], &orders[k * n] + n), expectedOrder) << k;
-                }
-                if (n == 2) {  // also in place
-                    EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), src, n, count), vmkmErrSingularMatrix);
-                    EXPECT_EQ(rowsOf(src, singular), rowsOf(dst, singular));
-                }
-            }
-    });
-}
-
-TEST(LUDecomp, AcceptsPivotsDownToItsLimit) {
-    everywhere([]<class T, As as>() {
-        for (int n : sizes) {
-            const bool small = n >= 3 && n <= 6;
-            const T limit = small ? 2 * std::numeric_limits<T>::min() : std::nextafter(std::numeric_limits<T>::epsilon(), T(1));
-            for (int last : {0, n - 1}) {
-                Objects<T, as, Kind::matrices> src(n, n, 4), dst(n, n, 4);
-                Order order(4 * n);
-                for (int k = 0; k < 4; ++k)
-                    for (int i = 0; i < n; ++i)
-                        for (int j = 0; j < n; ++j) src.set(k, i, j, i == j ? (i == last ? -limit : 1) : 0);
-                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, 4), vmkmOk) << n;
-                src.set(1, last, last, std::nextafter(limit, T(0)));
-                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, 4), vmkmErrSingularMatrix) << n;
-            }
-        }
-    });
-}
-
 // A NaN is a pivot where it stands first, and is not looked for elsewhere. Of equal elements the first is the pivot.
 TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
     everywhere([]<class T, As as>() {
@@ -185,20 +115,6 @@ TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
                 for (int k = 0; k < 5; ++k) EXPECT_EQ(order[k * n], pivot) << k << " of order " << n;
             }
     });
-}
-
-// Member by member also where one is stored on the source of the next.
-TEST(LUDecomp, FactorsFactorsOfEarlierMembers) {
-    const int n = 3;
-    Objects<double, As::standard, Kind::matrices> a(n, n, count);
-    Rows<double> expected = rowsOf(a, 0);
-    double* const first = std::get<0>(a.args());
-    Order order(n * (count - 1));
-    ASSERT_EQ(vmkmLUDecomp_ma_64f(first, 72, 24, 8, order.data(), first + 9, 72, 24, 8, n, count - 1), vmkmOk);
-    for (int k = 1; k < count; ++k) {
-        factor(expected);
-        EXPECT_EQ(rowsOf(a, k), expected) << k;
-    }
 }
 
 // ---- Solution
@@ -252,7 +168,7 @@ template <class T> std::vector<T> solve(const Rows<T>& a, const Order& p, const 
 
 TEST(LUBackSubst, SolvesSystems) {
     everywhere([]<class T, As as>() {
-        for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 29})
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 29, 40})
             for (const Gaps& gap : gaps) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gap.elem << gap.row);
                 Objects<T, as, Kind::matrices> factors(n, n, count, gap);
@@ -292,7 +208,7 @@ TEST(LUBackSubst, SolvesSystems) {
                 expectSolutions(true, x);
                 EXPECT_TRUE(x.gapsUntouched() && b.untouched() && oneX.gapsUntouched());
 
-                if (n < 3 || n > 6) continue;
+                // In place.
                 Objects<T, as, Kind::vectors> shared(1, n, count, gap), each(1, n, count, gap);
                 call(solveMva.get<T, as>(), factorsOfOne, orders.data(), shared, shared, n, count);
                 call(solveMava.get<T, as>(), factors, orders.data(), each, each, n, count);

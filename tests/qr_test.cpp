@@ -59,7 +59,6 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 EXPECT_TRUE(a.untouched() && qr.gapsUntouched());
                 EXPECT_EQ(scratch[height], 99);
                 const int m = size.reflections();
-                for (int i = 0; i < height; ++i) EXPECT_EQ(scratch[i], m == 0 ? 99 : i < m ? 1 : qr(count - 1, i, m - 1));
                 for (int k = 0; k < count; ++k)
                     for (int j = 0; j < width; ++j) {
                         std::vector<double> column(height);
@@ -76,46 +75,6 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 for (int i = 0; i < height; ++i)
                     for (int j = 0; j < width; ++j) ASSERT_EQ(one(0, i, j), qr(1, i, j));
             }
-    });
-}
-
-TEST(QRDecomposition, StopsAtTheFirstMatrixWithADependentColumn) {
-    everywhere([]<class T, As as>() {
-        for (const Size& size : sizes)
-            for (int column = 0; column < size.width; ++column)
-                for (int failing : {1, 5}) {
-                    const auto [width, height] = size;
-                    SCOPED_TRACE(testing::Message() << width << " x " << height << ", column " << column << ", matrix " << failing);
-                    Objects<T, as, Kind::matrices> a(height, width, count), good(height, width, count), qr(height, width, count);
-                    const Objects<T, as, Kind::matrices> before(height, width, count);
-                    makeRegular(a);
-                    std::vector<T> scratch(height, 99);
-                    ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), good, width, height, count), vmkmOk);
-                    // The reflections before this column leave nothing of it: it is zero.
-                    for (int i = 0; i < height; ++i) a.set(failing, i, column, 0), a.set(6, i, 0, 0);
-                    const bool lastOfSquare = column == size.reflections();
-                    const auto status = call(decompMa.get<T, as>(), a, scratch.data(), qr, width, height, count);
-                    ASSERT_EQ(status, size.reflections() && (!lastOfSquare || width > 1) ? vmkmErrZeroDivisor : vmkmOk);
-                    if (lastOfSquare) continue;
-                    for (int k = 0; k < count; ++k)
-                        for (int i = 0; i < height; ++i)
-                            for (int j = 0; j < width; ++j)
-                                if (k != failing || j < column || column == 0) {
-                                    const auto& expected = k < failing ? good : k > failing ? before : column ? good : a;
-                                    ASSERT_EQ(qr(k, i, j), expected(k, i, j)) << k << i << j;
-                                }
-                }
-        // The limit is absolute, and a sum of squares equal to it is enough.
-        const T limit = epsilon<T>, root = std::sqrt(limit / 2);
-        for (int order : {2, 3}) {
-            Objects<T, as, Kind::matrix> a(order, order, 1);
-            T scratch[3];
-            for (T diagonal : {2 * root, root}) {
-                for (int i = 0; i < order; ++i)
-                    for (int j = 0; j < order; ++j) a.set(0, i, j, i == j ? diagonal : 0);
-                EXPECT_EQ(call(decompM.get<T, as>(), a, scratch, a, order, order), diagonal == root ? vmkmErrZeroDivisor : vmkmOk);
-            }
-        }
     });
 }
 
@@ -186,9 +145,6 @@ TEST(QRSolution, SolvesOrMinimises) {
                         for (int i = 0; i < height; ++i) rest[i] = given(k, 0, i);
                         reflect(factors, m, rest, true);
                         for (int i = 0; i < height; ++i) {
-                            if (k == solved.count - 1) {
-                                ASSERT_NEAR(scratch[i], size.small() ? 99 : rest[i], 32 * epsilon<T>);
-                            }
                             for (int j = i; j < width; ++j) rest[i] -= double(factors(m, i, j)) * solved(k, 0, j);
                             ASSERT_NEAR(i < width ? rest[i] : 0, 0, 32 * epsilon<T>) << int(operands) << k << i;
                         }

@@ -1,0 +1,230 @@
+// What holds for all that solves, tested once for inverses, LU, Cholesky and QR decompositions: one bad matrix costs the others nothing,
+// neither the unit of the elements nor their place makes a matrix singular, what the type can hold is returned, no NaN becomes a number.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "core.h"
+#include "objects.h"
+
+namespace {
+
+enum class Solving { inverse, lu, cholesky, qr };
+constexpr Solving families[] = {Solving::inverse, Solving::lu, Solving::cholesky, Solving::qr};
+constexpr int largestInBuffer = 32;  // up to this order, a matrix that fails leaves its destination as it was
+
+template <class T, As as> vmkmStatusCode solve(Solving family, Objects<T, as, Kind::matrices>& src, Objects<T, as, Kind::matrices>& dst) {
+    const int n = src.rows, count = src.count;
+    if (family == Solving::cholesky) return call(VMKM_ARRAYS(vmkmCholeskyDecomp_ma).template get<T, as>(), src, dst, n, count);
+    if (family == Solving::lu) {
+        std::vector<int32_t> order(n * count + 1, 99);
+        const auto status = call(VMKM_ARRAYS(vmkmLUDecomp_ma).template get<T, as>(), src, order.data(), dst, n, count);
+        EXPECT_EQ(order[n * count], 99);
+        for (int k = 0; k < count; ++k) {
+            std::sort(&order[k * n], &order[k * n] + n);
+            for (int i = 0; i < n; ++i) EXPECT_EQ(order[k * n + i], i) << "not a permutation: member " << k;
+        }
+        return status;
+    }
+    std::vector<T> scratch(n * (n + 1));
+    if (family == Solving::inverse) return call(VMKM_ARRAYS(vmkmInvert_ma).template get<T, as>(), src, scratch.data(), dst, n, count);
+    scratch.resize(n);
+    return call(VMKM_ARRAYS(vmkmQRDecomp_ma).template get<T, as>(), src, scratch.data(), dst, n, n, count);
+}
+constexpr vmkmStatusCode failureOf(Solving family) {
+    return family == Solving::cholesky ? vmkmErrNotPositiveDefinite : family == Solving::qr ? vmkmErrZeroDivisor : vmkmErrSingularMatrix;
+}
+
+// Symmetric, positive definite and well-conditioned, with elements from 1/4 to 2 in magnitude, times a power of two.
+template <class T, As as> void makeRegular(Objects<T, as, Kind::matrices>& a, int exponent = 0) {
+    for (int k = 0; k < a.count; ++k)
+        for (int i = 0; i < a.rows; ++i)
+            for (int j = 0; j <= i; ++j) {
+                const T element = i == j ? T(1.5) : (T(0.25) + T((i * 7 + j * 5 + k) % 9) / 64) / T(a.rows);
+                a.set(k, i, j, std::ldexp(element, exponent)), a.set(k, j, i, a(k, i, j));
+            }
+}
+
+// Runs `test` for all families, types, descriptions and some orders, with and without gaps.
+template <class Test> void forAll(const Test& test) {
+    everywhere([&]<class T, As as>() {
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 32, 33})
+            for (int gap : {0, 1})
+                for (Solving family : families) {
+                    SCOPED_TRACE(testing::Message() << "family " << int(family) << ", order " << n << ", gap " << gap << ", " << sizeof(T)
+                                                    << " bytes, description " << int(as));
+                    test.template operator()<T, as>(family, n, Gaps{.elem = gap, .row = gap});
+                }
+    });
+}
+
+TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
+    forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
+        if (family == Solving::qr && n == 1) return;  // has no reflection that could fail
+        constexpr int count = 21;
+        Objects<T, as, Kind::matrices> a(n, n, count, gaps), good(n, n, count, gaps), dst(n, n, count, gaps);
+        const Objects<T, as, Kind::matrices> before(n, n, count, gaps);
+        makeRegular(a);
+        ASSERT_EQ(solve(family, a, good), vmkmOk);
+        const auto isBad = [](int k) { return k == 2 || k == 3 || k == count - 1; };
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < n; ++i)
+                if (isBad(k)) a.set(k, i, 0, 0), a.set(k, 0, i, 0);
+        const Objects<T, as, Kind::matrices>& source = a;
+        const auto expectOthers = [&](const auto& results, const auto& ofBad) {
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) {
+                        const bool keeps = isBad(k) || (family == Solving::cholesky && j > i);
+                        if (isBad(k) && n > largestInBuffer) continue;
+                        ASSERT_EQ(results(k, i, j), keeps ? ofBad(k, i, j) : good(k, i, j)) << k;
+                    }
+        };
+        ASSERT_EQ(solve(family, a, dst), failureOf(family));
+        EXPECT_TRUE(dst.gapsUntouched());
+        expectOthers(dst, before);
+        Objects<T, as, Kind::matrices> inPlace(n, n, count, gaps);
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < n; ++i)
+                for (int j = 0; j < n; ++j) inPlace.set(k, i, j, a(k, i, j));
+        ASSERT_EQ(solve(family, inPlace, inPlace), failureOf(family));
+        expectOthers(inPlace, source);
+    });
+}
+
+// A power of two as the unit of the elements is one of the results too, and changes nothing else.
+TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
+    forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
+        constexpr int count = 9;
+        Objects<T, as, Kind::matrices> a(n, n, count, gaps), usual(n, n, count, gaps), dst(n, n, count, gaps);
+        makeRegular(a);
+        ASSERT_EQ(solve(family, a, usual), vmkmOk);
+        for (int exponent : single<T> ? std::vector{-120, -66, -20, 20, 66, 120} : std::vector{-1000, -520, -60, 60, 520, 1000}) {
+            makeRegular(a, exponent);
+            ASSERT_EQ(solve(family, a, dst), vmkmOk) << exponent;
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) {
+                        if (family == Solving::cholesky && j > i) continue;
+                        const int unit = family == Solving::inverse    ? -exponent
+                                         : family == Solving::cholesky ? (i == j ? -exponent : exponent) / 2
+                                                                       : (j >= i ? exponent : 0);
+                        const T expected = std::ldexp(usual(k, i, j), unit);
+                        ASSERT_NEAR(dst(k, i, j), expected, std::abs(expected) * 8 * std::numeric_limits<T>::epsilon()) << exponent;
+                    }
+        }
+    });
+}
+
+TEST(Solve, NoNaNBecomesANumber) {
+    forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
+        constexpr int count = 9, bad = 4;
+        Objects<T, as, Kind::matrices> a(n, n, count, gaps), dst(n, n, count, gaps);
+        for (int place = 0; place < n; place += 1 + n / 3) {
+            makeRegular(a);
+            a.set(bad, n - 1, place, std::numeric_limits<T>::quiet_NaN());
+            const auto status = solve(family, a, dst);
+            bool isNaN = false;
+            for (int i = 0; i < n; ++i)
+                for (int j = 0; j <= i; ++j) isNaN |= std::isnan(dst(bad, i, j));
+            EXPECT_TRUE(status == failureOf(family) || isNaN) << place;
+            for (int k = 0; k < count; ++k) EXPECT_TRUE(k == bad || std::isfinite(dst(k, n - 1, 0))) << k;
+        }
+    });
+}
+
+TEST(Solve, FailuresAreTheSameOnAnyNumberOfThreads) {
+    for (Solving family : families)
+        for (int n : {3, 7}) {
+            const int count = 30011;
+            Objects<float, As::standard, Kind::matrices> a(n, n, count), dst(n, n, count);
+            makeRegular(a);
+            for (int k : {100, 20000})
+                for (int i = 0; i < n; ++i) a.set(k, i, 0, 0);
+            EXPECT_EQ(solve(family, a, dst), failureOf(family));
+            dst.remember();
+            for (int k = 0; k < count; k += 7) dst.set(k, 0, 0, k == 100 || k == 20000 ? dst(k, 0, 0) : 99);
+            onSeveralThreads([&] { EXPECT_EQ(solve(family, a, dst), failureOf(family)); });
+            EXPECT_TRUE(dst.untouched()) << int(family) << n;
+        }
+}
+
+// Solutions of systems whose matrix and right-hand side have units of their own; with one matrix for all, and with one for each.
+TEST(Solve, SolutionsAreInTheRightUnit) {
+    everywhere([]<class T, As as>() {
+        constexpr int count = 9, e = single<T> ? 110 : 1000;
+        for (int n : {2, 3, 6, 7, 40})
+            for (Solving family : {Solving::lu, Solving::cholesky, Solving::qr}) {
+                Objects<T, as, Kind::matrices> a(n, n, count), factors(n, n, count);
+                Objects<T, as, Kind::matrix> one(n, n, 1);
+                Objects<T, as, Kind::vectors> b(1, n, count);
+                std::vector<T> scratch(n), usual;
+                for (const auto& [ofMatrix, ofVector] : {std::pair{0, 0}, {-e, -e}, {e, e}, {e, e - 20}, {-20, e - 20}}) {
+                    makeRegular(a, ofMatrix);
+                    std::vector<int32_t> order(n * count);
+                    if (family == Solving::lu) call(VMKM_ARRAYS(vmkmLUDecomp_ma).template get<T, as>(), a, order.data(), factors, n, count);
+                    else ASSERT_EQ(solve(family, a, factors), vmkmOk);
+                    copyMember(one, factors, 0);
+                    for (bool shared : {true, false}) {
+                        for (int k = 0; k < count; ++k)
+                            for (int i = 0; i < n; ++i) b.set(k, 0, i, std::ldexp(T(1 + (i * 3 + k) % 5), ofVector));
+                        const auto run = [&](const auto& each, const auto& all, auto... more) {
+                            if (shared) call(all.template get<T, as>(), one, more..., b, b, n, count);
+                            else call(each.template get<T, as>(), factors, more..., b, b, n, count);
+                        };
+                        if (family == Solving::lu) run(VMKM_ARRAYS(vmkmLUBackSubst_mava), VMKM_ARRAYS(vmkmLUBackSubst_mva), order.data());
+                        if (family == Solving::cholesky)
+                            run(VMKM_ARRAYS(vmkmCholeskyBackSubst_mava), VMKM_ARRAYS(vmkmCholeskyBackSubst_mva));
+                        if (family == Solving::qr && shared)
+                            call(VMKM_ARRAYS(vmkmQRBackSubst_mva).template get<T, as>(), one, scratch.data(), b, b, n, n, count);
+                        if (family == Solving::qr && !shared)
+                            call(VMKM_ARRAYS(vmkmQRBackSubst_mava).template get<T, as>(), factors, scratch.data(), b, b, n, n, count);
+                        for (int i = 0; i < n; ++i) {  // of member 0, both ways
+                            if (!ofMatrix && !ofVector && shared) usual.push_back(b(0, 0, i));
+                            const T expected = std::ldexp(usual[i], ofVector - ofMatrix);
+                            EXPECT_NEAR(b(0, 0, i), expected, std::abs(expected) * 1000 * std::numeric_limits<T>::epsilon())
+                                << int(family) << n << shared << ' ' << ofMatrix << ' ' << ofVector;
+                        }
+                    }
+                }
+            }
+    });
+}
+
+// Matrices of very different elements, and limits that remain.
+TEST(Solve, WhatTheTypeCanHoldIsReturned) {
+    const auto diagonal = [](Solving family, std::vector<float> elements, vmkmStatusCode expected) {
+        const int n = elements.size();
+        for (int count : {1, 9}) {
+            Objects<float, As::standard, Kind::matrices> a(n, n, count), dst(n, n, count);
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) a.set(k, i, j, i == j ? elements[i] : 0);
+            EXPECT_EQ(solve(family, a, dst), expected) << int(family) << ' ' << elements[0] << ' ' << n;
+            for (int i = 0; i < n && !expected; ++i) {
+                const double x = elements[i], right = family == Solving::inverse    ? 1 / x
+                                                      : family == Solving::cholesky ? 1 / std::sqrt(x)
+                                                                                    : x;
+                EXPECT_NEAR(std::abs(dst(count - 1, i, i)) / right, 1, 1e-6) << int(family) << ' ' << x;
+            }
+        }
+    };
+    for (Solving family : families) {
+        diagonal(family, {1e30f, 1, 1e20f}, vmkmOk);
+        diagonal(family, {2e38f, 2e38f, 2e38f, 2e38f}, vmkmOk);
+    }
+    for (Solving family : {Solving::inverse, Solving::cholesky}) diagonal(family, {1e30f, 1e-37f}, vmkmOk);
+    diagonal(Solving::lu, {1e30f, 1e-37f, 1}, vmkmOk);
+    diagonal(Solving::lu, {1, 1e-38f, 1}, vmkmErrSingularMatrix);
+    diagonal(Solving::lu, std::vector<float>(7, 1e-7f), vmkmOk);
+    diagonal(Solving::lu, {1, 1, 1, 1, 1, 1, 1e-7f}, vmkmErrSingularMatrix);
+    diagonal(Solving::qr, {1, 3e-4f, 1}, vmkmErrZeroDivisor);
+    diagonal(Solving::cholesky, {1, 1e-30f, 1}, vmkmOk);
+
+    float a[] = {3e19f, 4e19f}, scratch[2];
+    EXPECT_EQ(vmkmQRDecomp_m_32f(a, 4, 4, scratch, a, 4, 4, 1, 2), vmkmOk);
+    EXPECT_FLOAT_EQ(a[0], -5e19f);
+    EXPECT_FLOAT_EQ(a[1], 0.5f);
+}
+
+}  // namespace
