@@ -50,7 +50,7 @@ template <class T, int N> struct LUBackSubstMava {
     }
 };
 
-const bool registered = againstEigen<LUDecomp>("LUDecomp_ma") && againstEigen<LUBackSubstMva>("LUBackSubst_mva") &&
-                        againstEigen<LUBackSubstMava>("LUBackSubst_mava");
+const bool registered = againstEigen<LUDecomp>("LUDecomp_ma") && againstEigenFurther<LUDecomp>("LUDecomp_ma") &&
+                        againstEigen<LUBackSubstMva>("LUBackSubst_mva") && againstEigen<LUBackSubstMava>("LUBackSubst_mava");
 
 }  // namespace

@@ -66,13 +66,18 @@ template <class Case> bool against(const std::string& peer, const std::string& n
     return true;
 }
 
-// Orders 3 to 6, both types, 1,000 objects, one thread.
-template <template <class T, int N> class Case> bool againstEigen(const std::string& name) {
+// Both types and the given orders, `count` objects, one thread.
+template <template <class T, int N> class Case, int... orders> bool againstEigenOfOrders(const std::string& name, int count) {
     const auto type = [&]<class T>(T, const std::string& suffix) {
-        return against<Case<T, 3>>("Eigen", name + suffix + "/3", 1000) && against<Case<T, 4>>("Eigen", name + suffix + "/4", 1000) &&
-               against<Case<T, 5>>("Eigen", name + suffix + "/5", 1000) && against<Case<T, 6>>("Eigen", name + suffix + "/6", 1000);
+        return (against<Case<T, orders>>("Eigen", name + suffix + "/" + std::to_string(orders), count) && ...);
     };
     return type(0.0f, "_32f") && type(0.0, "_64f");
+}
+template <template <class T, int N> class Case> bool againstEigen(const std::string& name) {
+    return againstEigenOfOrders<Case, 3, 4, 5, 6>(name, 1000);
+}
+template <template <class T, int N> class Case> bool againstEigenFurther(const std::string& name) {
+    return againstEigenOfOrders<Case, 8, 16, 32>(name, 100);
 }
 
 // Our call on all threads against our call on one, for arrays from small to large. No ratio should exceed 1.

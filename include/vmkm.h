@@ -33,7 +33,10 @@
  *            also when `count` is 1; offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
- *            When a matrix of an array fails, because it is singular, say, those before it are done; those behind it may be or not.
+ *            When a matrix of an array fails, because it is singular, say, all others are done, and the status is that of the first one
+ *            that fails. Its destination stays as it was, up to order 32; above, what it holds has no meaning.
+ *            The unit of the elements makes no matrix singular: where a limit below is absolute, a matrix whose largest element is less
+ *            than 1 is judged as if a power of two had brought that element to 1 or more.
  *            NaNs are no error: they give NaNs, mostly with vmkmOk.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
@@ -2700,8 +2703,8 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. One that
- * fails has some rows of `dst` and `pivotOrder` written.
+ * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. `pivotOrder` is an order of all
+ * rows in any case.
  */
 
 /* The factors of src */
@@ -2752,7 +2755,7 @@ vmkmStatusCode vmkmLUDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * LUBackSubst: solves systems of `order` linear equations, whose matrix LUDecomp has factored, for the right-hand side `src2`.
  *
  * `src` and `pivotOrder` are what LUDecomp gave, in any description. What is in `pivotOrder` is not checked.
- * Works in place with `src2` for orders 3 to 6.
+ * Works in place: `dst` may be `src2`.
  * Returns the argument statuses. A zero on the diagonal of the upper factor gives infinities and NaNs.
  */
 
@@ -2848,8 +2851,6 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
  * nothing above the diagonal of `dst` is written. Works in place.
  * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is 0 or negative.
- * Pivots up to 2^-23 count as zero in _P functions for order 3, those up to 2^-52 in vmkmCholeskyDecomp_ma_64f with an element stride
- * other than 8, except for orders 3 to 5. A matrix that fails holds a part of its factor.
  */
 
 /* src = L L^T */
@@ -2972,8 +2973,7 @@ vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs
  * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
  * `scratch` is room for `height` elements.
  * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
- * before it, or is small: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square
- * matrix may be so. A matrix that fails is partly reduced.
+ * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square matrix may.
  */
 
 /* src = Q R */
