@@ -1,9 +1,8 @@
-#include "eigen/symmetric_groups.h"
-#include "eigen/symmetric_pairs.h"
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include <cmath>
+
+#include "arithmetic/together.h"
+#include "eigen/symmetric_solver.h"
+#include "frame/road.h"
 
 // Eigenvalues of symmetric matrices, alone or with their eigenvectors.
 namespace vmkm {
@@ -11,86 +10,163 @@ namespace {
 
 using namespace symmetric;
 
-// The matrix in `a`, of any order from 2 up, worked on in place and in its results.
-template <class T, class Square, class Vectors>
-[[gnu::noinline]] vmkmStatusCode solveInPlace(int order, const Square& a, const Square& values, const Vectors& vectors,
-                                              const Rules& rules) {
-    if (order == 2) return solvePair<T>(load(a.place.at(0, 0)), load(a.place.at(0, 1)), load(a.place.at(1, 1)), values, vectors);
-    return solve(order, a, values, vectors, rules);
+constexpr int largestInGroups = 24;
+template <class Real> constexpr NumberOf<Real> infinity = std::numeric_limits<NumberOf<Real>>::infinity();
+template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
+
+// Whether the product of the values is 0, to within epsilon. They count as those of a matrix with elements from `unit` up.
+template <class Value> bool vanishes(int n, double unit, const Value& value) {
+    double product = 1;
+    int exponent = n * std::ilogb(unit), more;
+    for (int j = 0; j < n; ++j) product = std::frexp(product * value(j), &more), exponent += more;
+    return std::abs(std::ldexp(product, std::min(exponent, 1))) <= epsilon<decltype(value(0))>;
 }
 
-template <class Real, class T, class Source, class Vectors>
-vmkmStatusCode solveOne(int order, const Source& src, T* scratch, const Matrix<T>& values, const Vectors& vectors, const Rules& rules) {
-    if (order == 1) {
-        store(values.base, load(src.at(0, 0)));
-        if constexpr (wanted<Vectors>) store(vectors.at(0, 0), T{1});
-        return vmkmOk;
+// The largest element, and whether all are numbers.
+template <class Real> struct Range {
+    Real largest = {};
+    Mask<Real> finite = Real{} == Real{};
+
+    void include(const Real& x) {
+        const Real size = magnitude(x);
+        largest = larger(size, largest), finite = finite & (size < Real{} + infinity<Real>);
     }
-    constexpr std::ptrdiff_t size = sizeof(T);
-    const Matrix<T> a = {scratch, order * size, size};
-    for (int i = 0; i < order; ++i)
-        for (int j = 0; j < order; ++j) store(a.at(i, j), load(src.at(i, j)));
-    return solveInPlace<T>(order, elements<Real>(a), elements<Real>(values), elements<Real>(vectors), rules);
+};
+
+// The status of the first matrix that has one. The values are those of the matrix divided by `unit`.
+template <class Real>
+[[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, const Real& unit, const Mask<Real>& failed) {
+    Real least = magnitude(values[0]), most = least;
+    for (int j = 1; j < n; ++j) {
+        const Real size = magnitude(values[j]);
+        least = choose(size < least, size, least), most = larger(size, most);
+    }
+    const unsigned failures = objectsIn(failed), small = objectsIn(least <= most * (n * epsilon<Real>));
+    if (!(failures | small)) return vmkmOk;
+    for (int l = 0; l < lanesOf<Real>; ++l) {
+        if (failures >> l & 1) return vmkmErrNoConvergence;
+        if (small >> l & 1 && vanishes(n, std::max(NumberOf<Real>{1}, numberOf(l, unit)), [&](int j) { return numberOf(l, values[j]); }))
+            return vmkmErrSingularMatrix;
+    }
+    return vmkmOk;
 }
 
-template <class T, class D> Rules rulesOfOne(bool withVectors, bool adjacent) {
-    if (!withVectors) return {.up = {.wideRoot = adjacent}};
-    const bool strided = std::is_same_v<T, float> && std::is_same_v<D, Standard> && !adjacent;
-    return {.alignedColumnsStay = true,
-            .singularIsSorted = !strided,
-            .up = {.wideRoot = true, .anyPlusIsPlus = strided},
-            .down = {.wideRoot = true}};
+template <class Real, class Source, class Values, class... Vectors>
+[[gnu::always_inline]] inline vmkmStatusCode solvePairs(const Source& src, const Values& results, const Vectors&... vectors) {
+    Real rows[2][2], values[2], columns[2][2];
+    Range<Real> range;
+    for (int i : {0, 1}) {
+        loadRow<2, Real>(rows[i], src, i);
+        for (int j : {0, 1}) range.include(rows[i][j]);
+    }
+    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
+    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // and so are all results
+    solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
+    const Real scaled[] = {values[0] * unit, values[1] * unit};
+    storeRow<2, Real>(scaled, results, 0);
+    ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
+    return statusOf(2, values, unit, !range.finite);
 }
 
-template <class T, class Operand> bool isAdjacent(const Operand& operand) {
-    if constexpr (requires { operand.elemStride; }) return operand.elemStride == sizeof(T);
-    else return std::is_same_v<Operand, NoVectors>;
+// Matrices side by side, or one in the memory `room`.
+template <class Real, class Source, class Values, class... Vectors>
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* room, const Source& src, const Values& results,
+                                            const Vectors&... vectors) {
+    using T = NumberOf<Real>;
+    constexpr int objects = lanesOf<Real>;
+    const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
+    const Square<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
+    const auto numbers = [](Real* list) { return reinterpret_cast<T*>(list); };
+
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j)
+            for (int l = 0; l < objects; ++l) store(numbers(a.row(i) + j) + l, load(src[l].at(i, j)));
+
+    Range<Real> range;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) range.include(a(i, j));
+    const Real unit = powerOfTwo(range.largest), factor = Real(1) / unit;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) a.set(i, j, a(i, j) * factor);
+    if (any(!range.finite))
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) a.set(i, j, choose(range.finite, a(i, j), Real{}));
+
+    const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
+    const auto failed = solve<(sizeof...(vectors) > 0)>(n, problem) | !range.finite;
+    const auto& [matrix, values, scaled, places] = problem;
+    for (int j = 0; j < n; ++j) scaled[j] = values[j] * unit + Real{};
+    if (any(failed))
+        for (int j = 0; j < n; ++j) {
+            scaled[j] = choose(failed, Real(notANumber<Real>), scaled[j]);
+            for (int i = 0; i < n; ++i) a.set(i, j, choose(failed, Real(notANumber<Real>), a(i, j)));
+        }
+    for (int l = 0; l < objects; ++l) {
+        for (int j = 0; j < n; ++j) store(results[l].at(0, j), load(numbers(scaled + j) + l));
+        [[maybe_unused]] const auto writeVectors = [&](const auto& to) {
+            for (int j = 0; j < n; ++j) {
+                const T* const vector = numbers(a.row(static_cast<int>(load(numbers(places + j) + l)))) + l;
+                for (int i = 0; i < n; ++i) store(to[l].at(i, j), load(vector + i * objects) + T{0});
+            }
+        };
+        (writeVectors(vectors), ...);
+    }
+    return statusOf(n, values, unit, failed);
 }
 
-// The road of every call; `vectors` is an operand, or NoVectors.
-template <class X, class D, class T, class Source, class Vectors>
-vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, const Vectors& vectors, Dense<T> values, SquareShape shape,
-                            CountOf<X> count) {
+template <class T, class Source, class... Vectors>
+vmkmStatusCode solveOrderOne(std::ptrdiff_t count, const Source& src, const Strided<T>& values, const Vectors&... vectors) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        store(values.member(k).base, load(src.member(k).at(0, 0)));
+        (store(vectors.member(k).at(0, 0), T{1}), ...);
+    }
+    return vmkmOk;
+}
+
+// The road of every call; `vectors` is an operand, or there is none.
+template <class X, class T, class Source, class... Vectors>
+vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, Dense<T> values, SquareShape shape, CountOf<X> count,
+                            const Vectors&... vectors) {
     using enum Check;
-    if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, vectors, values))
+    if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, values, vectors...))
         return failure;
 
-    constexpr bool withVectors = wanted<Vectors>;
-    const int order = shape.order;
-    const auto results = values.view(Shape{order, 1});
-    if constexpr (!X::array) {
-        return solveOne<T>(order, src.view(shape).member(0), scratch.base, results.member(0), vectors.view(shape).member(0),
-                           rulesOfOne<T, D>(withVectors, isAdjacent<T>(src) && isAdjacent<T>(vectors)));
-    } else {
-        using Real = std::conditional_t<withVectors, double, T>;
-        using Several = std::conditional_t<std::is_same_v<Real, float>, Singles, Doubles>;
-        const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-            const auto sources = src.view(shape).from(first);
-            const auto targets = vectors.view(shape).from(first);
-            const auto lists = results.from(first);
-            if (order > 2 && order <= largestInGroups) return solveInGroups<Several>(order, objects, sources, lists, targets);
-            return oneByOne(objects, [&](std::ptrdiff_t k) {
-                return solveOne<Real>(order, sources.member(k), static_cast<T*>(memory), lists.member(k), targets.member(k),
-                                      rulesOfArrays(withVectors));
+    const int n = shape.order;
+    const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
+        if (n == 1) return solveOrderOne(objects, views...);
+        const auto inGroupsOf = [&]<class Real>(Real) {
+            return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
+                return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
             });
         };
-        const int64_t elements = int64_t{order} * order, work = (withVectors ? 2 * elements + order : elements + order) * count.objects;
-        return inSlices(count, work, withVectors ? 700 : 1000, work * order, {scratch.base, elements * sizeof(T)}, slice);
-    }
+        if (n == 2) {
+            constexpr int lanes = X::array ? fullLanes<T> : 1;
+            return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                return solvePairs<Side<T, lanes>>(together<elements>(views, first, group)...);
+            });
+        }
+        if constexpr (X::array)
+            if (n <= largestInGroups) return inGroupsOf(Several<T>{});
+        return inGroupsOf(T{});
+    };
+    constexpr bool withVectors = sizeof...(vectors) > 0;
+    const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
+    return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n}, {scratch.base, elements * sizeof(T)}, kernel, src.view(shape),
+                         values.view(Shape{n, 1}), vectors.view(shape)...);
 }
 
 template <class X> struct Values {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch, Dense<T> values, SquareShape order,
                                          CountOf<X> count) {
-        return solveMembers<X, D>(src, scratch, NoVectors{}, values, order, count);
+        return solveMembers<X>(src, scratch, values, order, count);
     }
 };
 template <class X> struct ValuesVectors {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> vectors, Dense<T> values, SquareShape order, CountOf<X> count) {
-        return solveMembers<X, D>(src, scratch, vectors, values, order, count);
+        return solveMembers<X>(src, scratch, values, order, count, vectors);
     }
 };
 
