@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "arithmetic/together.h"
+#include "eigen/symmetric_pair.h"
 #include "eigen/symmetric_solver.h"
 #include "frame/road.h"
 
@@ -10,49 +11,55 @@ namespace {
 
 using namespace symmetric;
 
-constexpr int largestInGroups = 24;
-template <class Real> constexpr NumberOf<Real> infinity = std::numeric_limits<NumberOf<Real>>::infinity();
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
+constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
 
-// Whether the product of the values is 0, to within epsilon. They count as those of a matrix with elements from `unit` up.
-template <class Value> bool vanishes(int n, double unit, const Value& value) {
-    double product = 1;
-    int exponent = n * std::ilogb(unit), more;
-    for (int j = 0; j < n; ++j) product = std::frexp(product * value(j), &more), exponent += more;
-    return std::abs(std::ldexp(product, std::min(exponent, 1))) <= epsilon<decltype(value(0))>;
-}
-
-// The largest element, and whether all are numbers.
+// The largest element, and whether all are finite.
 template <class Real> struct Range {
     Real largest = {};
     Mask<Real> finite = Real{} == Real{};
 
     void include(const Real& x) {
         const Real size = magnitude(x);
-        largest = larger(size, largest), finite = finite & (size < Real{} + infinity<Real>);
+        largest = larger(size, largest), finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
     }
 };
 
-// The status of the first matrix that has one. The values are those of the matrix divided by `unit`.
+// Whether the product of the values is 0, to within epsilon. They are those of a matrix that was divided by `unit`.
+template <class Value> bool vanishes(int n, double unit, const Value& value) {
+    double product = 1;
+    int exponent = unit > 1 ? n * std::ilogb(unit) : 0, more;  // small matrices count as if they had elements from 1 up
+    for (int j = 0; j < n; ++j) product = std::frexp(product * value(j), &more), exponent += more;
+    return std::abs(std::ldexp(product, exponent)) <= epsilon<decltype(value(0))>;
+}
+
+// The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real>
-[[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, const Real& unit, const Mask<Real>& failed) {
+[[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, const Real& unit, unsigned failures) {
     Real least = magnitude(values[0]), most = least;
     for (int j = 1; j < n; ++j) {
         const Real size = magnitude(values[j]);
         least = choose(size < least, size, least), most = larger(size, most);
     }
-    const unsigned failures = objectsIn(failed), small = objectsIn(least <= most * (n * epsilon<Real>));
-    if (!(failures | small)) return vmkmOk;
-    for (int l = 0; l < lanesOf<Real>; ++l) {
+    const unsigned small = objectsIn(least <= most * (n * epsilon<Real>));
+    for (int l = 0; (failures | small) >> l; ++l) {
         if (failures >> l & 1) return vmkmErrNoConvergence;
-        if (small >> l & 1 && vanishes(n, std::max(NumberOf<Real>{1}, numberOf(l, unit)), [&](int j) { return numberOf(l, values[j]); }))
-            return vmkmErrSingularMatrix;
+        if (small >> l & 1 && vanishes(n, numberOf(l, unit), [&](int j) { return numberOf(l, values[j]); })) return vmkmErrSingularMatrix;
+    }
+    return vmkmOk;
+}
+
+template <class T, class Source, class... Vectors>
+vmkmStatusCode solveOrderOne(std::ptrdiff_t count, const Source& src, const Strided<T>& values, const Vectors&... vectors) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        store(values.member(k).base, load(src.member(k).at(0, 0)));
+        (store(vectors.member(k).at(0, 0), T{1}), ...);
     }
     return vmkmOk;
 }
 
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::always_inline]] inline vmkmStatusCode solvePairs(const Source& src, const Values& results, const Vectors&... vectors) {
+[[gnu::always_inline]] inline vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vectors&... vectors) {
     Real rows[2][2], values[2], columns[2][2];
     Range<Real> range;
     for (int i : {0, 1}) {
@@ -60,12 +67,12 @@ template <class Real, class Source, class Values, class... Vectors>
         for (int j : {0, 1}) range.include(rows[i][j]);
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
-    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // and so are all results
+    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // then, all results are none
     solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
-    const Real scaled[] = {values[0] * unit, values[1] * unit};
-    storeRow<2, Real>(scaled, results, 0);
+    const Real scaledBack[] = {values[0] * unit, values[1] * unit};
+    storeRow<2, Real>(scaledBack, results, 0);
     ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
-    return statusOf(2, values, unit, !range.finite);
+    return statusOf(2, values, unit, objectsIn(!range.finite));
 }
 
 // Matrices side by side, or one in the memory `room`.
@@ -76,51 +83,38 @@ template <class Real, class Source, class Values, class... Vectors>
     constexpr int objects = lanesOf<Real>;
     const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
     const Square<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
-    const auto numbers = [](Real* list) { return reinterpret_cast<T*>(list); };
-
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
-            for (int l = 0; l < objects; ++l) store(numbers(a.row(i) + j) + l, load(src[l].at(i, j)));
+            for (int l = 0; l < objects; ++l) store(reinterpret_cast<T*>(a.row(i) + j) + l, load(src[l].at(i, j)));
 
     Range<Real> range;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) range.include(a(i, j));
-    const Real unit = powerOfTwo(range.largest), factor = Real(1) / unit;
+    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) a.set(i, j, a(i, j) * factor);
-    if (any(!range.finite))
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) a.set(i, j, choose(range.finite, a(i, j), Real{}));
+        for (int j = 0; j < n; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
 
     const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
     const auto failed = solve<(sizeof...(vectors) > 0)>(n, problem) | !range.finite;
-    const auto& [matrix, values, scaled, places] = problem;
-    for (int j = 0; j < n; ++j) scaled[j] = values[j] * unit + Real{};
-    if (any(failed))
-        for (int j = 0; j < n; ++j) {
-            scaled[j] = choose(failed, Real(notANumber<Real>), scaled[j]);
-            for (int i = 0; i < n; ++i) a.set(i, j, choose(failed, Real(notANumber<Real>), a(i, j)));
-        }
+    const auto& [matrix, values, scaledBack, places] = problem;
+    const auto result = [&](const Real& x) {  // no negative zeros
+        return choose(failed, Real(notANumber<Real>), choose(x == 0, Real{}, x));
+    };
+    for (int j = 0; j < n; ++j) {
+        scaledBack[j] = result(values[j] * unit);
+        for (int i = 0; i < n && sizeof...(vectors) > 0; ++i) a.set(j, i, result(a(j, i)));
+    }
     for (int l = 0; l < objects; ++l) {
-        for (int j = 0; j < n; ++j) store(results[l].at(0, j), load(numbers(scaled + j) + l));
-        [[maybe_unused]] const auto writeVectors = [&](const auto& to) {
-            for (int j = 0; j < n; ++j) {
-                const T* const vector = numbers(a.row(static_cast<int>(load(numbers(places + j) + l)))) + l;
-                for (int i = 0; i < n; ++i) store(to[l].at(i, j), load(vector + i * objects) + T{0});
+        const auto number = [l](const Real* list) { return load(reinterpret_cast<const T*>(list) + l); };
+        for (int j = 0; j < n; ++j) {
+            store(results[l].at(0, j), number(scaledBack + j));
+            if constexpr (sizeof...(vectors) > 0) {
+                const Real* const vector = a.row(static_cast<int>(number(places + j)));
+                for (int i = 0; i < n; ++i) (store(vectors[l].at(i, j), number(vector + i)), ...);
             }
-        };
-        (writeVectors(vectors), ...);
+        }
     }
-    return statusOf(n, values, unit, failed);
-}
-
-template <class T, class Source, class... Vectors>
-vmkmStatusCode solveOrderOne(std::ptrdiff_t count, const Source& src, const Strided<T>& values, const Vectors&... vectors) {
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        store(values.member(k).base, load(src.member(k).at(0, 0)));
-        (store(vectors.member(k).at(0, 0), T{1}), ...);
-    }
-    return vmkmOk;
+    return statusOf(n, values, unit, objectsIn(failed));
 }
 
 // The road of every call; `vectors` is an operand, or there is none.
@@ -134,19 +128,19 @@ vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, Dense<T> values
     const int n = shape.order;
     const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
         if (n == 1) return solveOrderOne(objects, views...);
+        if (n == 2) {
+            constexpr int lanes = X::array ? fullLanes<T> : 1;
+            return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                return solveOrderTwo<Side<T, lanes>>(together<elements>(views, first, group)...);
+            });
+        }
         const auto inGroupsOf = [&]<class Real>(Real) {
             return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
                 return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
             });
         };
-        if (n == 2) {
-            constexpr int lanes = X::array ? fullLanes<T> : 1;
-            return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
-                return solvePairs<Side<T, lanes>>(together<elements>(views, first, group)...);
-            });
-        }
         if constexpr (X::array)
-            if (n <= largestInGroups) return inGroupsOf(Several<T>{});
+            if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
         return inGroupsOf(T{});
     };
     constexpr bool withVectors = sizeof...(vectors) > 0;

@@ -11,14 +11,24 @@ namespace vmkm::symmetric {
 
 template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
 
-// A square matrix without gaps, which need not be aligned. The inner loops go along its rows, where one matrix fills vectors too.
+// One matrix may lie anywhere, several are in aligned memory; as `load` takes them, GCC copies them through the stack.
+template <class Real> [[gnu::always_inline]] inline Real get(const Real* from) {
+    if constexpr (lanesOf<Real> == 1) return load(from);
+    else return *from;
+}
+template <class Real> [[gnu::always_inline]] inline void put(Real* to, const Real& x) {
+    if constexpr (lanesOf<Real> == 1) store(to, x);
+    else *to = x;
+}
+
+// A square matrix without gaps. The inner loops go along its rows, where one matrix fills vectors too.
 template <class Real> struct Square {
     Real* base;
     std::ptrdiff_t order;
 
     Real* row(std::ptrdiff_t i) const { return base + i * order; }
-    Real operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return load(row(i) + j); }
-    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { store(row(i) + j, x); }
+    Real operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return get(row(i) + j); }
+    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { put(row(i) + j, x); }
 };
 
 // What the solver works on. At the end, value j is at values[j], and its vector is row places[j] of the matrix.
@@ -30,10 +40,10 @@ template <class Real> struct Problem {
 // The product v' matrix of the rows and columns from `first` on.
 template <class Real>
 [[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, const Square<Real>& matrix, Real* product) {
-    const Real x = load(v + first);
+    const Real x = get(v + first);
     for (int j = first; j < n; ++j) product[j] = x * matrix(first, j);
     for (int i = first + 1; i < n; ++i) {
-        const Real y = load(v + i);
+        const Real y = get(v + i);
         for (int j = first; j < n; ++j) product[j] = product[j] + y * matrix(i, j);
     }
 }
@@ -46,10 +56,10 @@ template <class Real> inline void makeTridiagonal(int n, const Problem<Real>& pr
         const Real lead = a(k, k + 1);
         Real rest = {};
         for (int j = k + 2; j < n; ++j) rest = rest + a(k, j) * a(k, j);
-        const auto reflects = rest > Real(epsilon<Real> * epsilon<Real>);
+        const auto reflects = rest > epsilon<Real> * epsilon<Real>;
         const Real squares = lead * lead + rest, length = squareRoot(squares);
-        const Real signedLength = choose(lead < Real(-epsilon<Real>), -length, length);
-        const Real beta = choose(reflects, Real(1) / choose(reflects, squares + lead * signedLength, Real(1)), Real(0));
+        const Real signedLength = choose(lead < -epsilon<Real>, -length, length);
+        const Real beta = choose(reflects, 1 / choose(reflects, squares + lead * signedLength, Real(1)), Real{});
         diagonal[k] = a(k, k), couplings[k] = choose(reflects, -signedLength, lead);
         a.set(k, k, beta), a.set(k, k + 1, lead + signedLength);
         if (!any(reflects)) continue;
@@ -57,12 +67,12 @@ template <class Real> inline void makeTridiagonal(int n, const Problem<Real>& pr
         // A - v w' - w v', where w = beta A v - (beta / 2 v' beta A v) v
         multiply(k + 1, n, v, a, w);
         Real product = {};
-        for (int j = k + 1; j < n; ++j) w[j] = beta * w[j], product = product + load(v + j) * w[j];
-        const Real part = Real(0.5f) * beta * product;
-        for (int j = k + 1; j < n; ++j) w[j] = w[j] - part * load(v + j);
+        for (int j = k + 1; j < n; ++j) w[j] = beta * w[j], product = product + get(v + j) * w[j];
+        const Real part = 0.5f * beta * product;
+        for (int j = k + 1; j < n; ++j) w[j] = w[j] - part * get(v + j);
         for (int i = k + 1; i < n; ++i) {
-            const Real x = load(v + i), y = w[i];
-            for (int j = k + 1; j < n; ++j) a.set(i, j, a(i, j) - (x * w[j] + y * load(v + j)));
+            const Real x = get(v + i), y = w[i];
+            for (int j = k + 1; j < n; ++j) a.set(i, j, a(i, j) - (x * w[j] + y * get(v + j)));
         }
     }
     diagonal[n - 2] = a(n - 2, n - 2), couplings[n - 2] = a(n - 2, n - 1), diagonal[n - 1] = a(n - 1, n - 1);
@@ -78,7 +88,7 @@ template <class Real> inline void multiplyReflections(int n, const Problem<Real>
         const Real beta = q(k - 1, k - 1);
         multiply(k, n, v, q, w);
         for (int i = k; i < n; ++i) {
-            const Real x = beta * load(v + i);
+            const Real x = beta * get(v + i);
             for (int j = k; j < n; ++j) q.set(i, j, q(i, j) - x * w[j]);
         }
     }
@@ -90,8 +100,8 @@ template <class Real> inline void multiplyReflections(int n, const Problem<Real>
 }
 
 template <class Real> inline void exchange(const Mask<Real>& where, Real* a, Real* b) {
-    const Real x = load(a), y = load(b);
-    store(a, choose(where, y, x)), store(b, choose(where, x, y));
+    const Real x = get(a), y = get(b);
+    put(a, choose(where, y, x)), put(b, choose(where, x, y));
 }
 template <class Real> inline void turn(const Mask<Real>& where, int n, Real* list) {
     for (int i = 0, j = n - 1; i < j; ++i, --j) exchange(where, list + i, list + j);
@@ -99,8 +109,8 @@ template <class Real> inline void turn(const Mask<Real>& where, int n, Real* lis
 
 template <class Real> inline void rotate(int n, Real* a, Real* b, const Real& cosine, const Real& sine) {
     for (int j = 0; j < n; ++j) {
-        const Real x = load(a + j), y = load(b + j);
-        store(a + j, cosine * x - sine * y), store(b + j, sine * x + cosine * y);
+        const Real x = get(a + j), y = get(b + j);
+        put(a + j, cosine * x - sine * y), put(b + j, sine * x + cosine * y);
     }
 }
 
@@ -108,8 +118,7 @@ template <class Real> inline void rotate(int n, Real* a, Real* b, const Real& co
 template <bool withVectors, class Real> Mask<Real> makeDiagonal(int n, const Problem<Real>& problem) {
     const auto& [vectors, d, couplings, unused] = problem;
     constexpr int mostSweeps = 30;  // for each value
-    const Real one = 1, least = epsilon<Real> * epsilon<Real>;
-    const Real negligible = 2 * epsilon<Real>;
+    const Real one = 1, negligible = 2 * epsilon<Real>, least = epsilon<Real> * epsilon<Real>;
 
     auto endless = one < one;
     for (int l = 0; l < n - 1; ++l)
@@ -123,24 +132,24 @@ template <bool withVectors, class Real> Mask<Real> makeDiagonal(int n, const Pro
                 end = choose(coupled, Real(last + 1), end), atEnd = choose(coupled, d[last + 1], atEnd);
             }
             if (last == l) break;
-            const auto sweeping = end > Real(l);
+            const auto sweeping = end > l;
             if (sweeps == mostSweeps) {
                 endless = endless | sweeping;
                 break;
             }
 
             const Real coupling = choose(sweeping, couplings[l], one), square = coupling * coupling;
-            const Real half = Real(0.5f) * (d[l + 1] - d[l]), root = squareRoot(half * half + square);
-            const Real signedRoot = choose(coupling > Real{}, root, -root);
-            const auto plus = half * coupling > Real(epsilon<Real>) * square;
+            const Real half = 0.5f * (d[l + 1] - d[l]), root = squareRoot(half * half + square);
+            const Real signedRoot = choose(coupling > 0, root, -root);
+            const auto plus = half * coupling > epsilon<Real> * square;
             Real g = (atEnd - d[l]) + square / choose(plus, half + signedRoot, half - signedRoot);
 
             Real s = one, c = one, p = {};  // they stay so until the sweep of a matrix begins
             for (int i = last - 1; i >= l; --i) {
-                const auto active = end > Real(i);
+                const auto active = end > i;
                 const Real f = s * couplings[i], b = c * couplings[i];
                 const Real r = squareRoot(f * f + g * g), divisor = larger(r, least);
-                if (i + 1 < last) couplings[i + 1] = choose(end > Real(i + 1), r, couplings[i + 1]);
+                if (i + 1 < last) couplings[i + 1] = choose(end > i + 1, r, couplings[i + 1]);
                 const auto turns = active & (r > least);
                 const Real sine = choose(turns, f / divisor, Real{}), cosine = choose(turns, g / divisor, one);
                 if constexpr (withVectors) rotate(n, vectors.row(i), vectors.row(i + 1), cosine, sine);
@@ -163,37 +172,14 @@ template <bool withPlaces, class Real> void sort(int n, Real* values, Real* plac
             largest = choose(larger, values[j], largest), at = choose(larger, Real(j), at);
         }
         for (int j = i + 1; j < n; ++j) {
-            const auto chosen = at == Real(j);
+            const auto chosen = at == j;
             exchange(chosen, values + i, values + j);
             if constexpr (withPlaces) exchange(chosen, places + i, places + j);
         }
     }
 }
 
-// Order 2 in closed form, from the elements a, b and c of the upper triangle. The value of larger magnitude comes first.
-template <class Real>
-[[gnu::always_inline]] inline void solvePair(const Real& a, const Real& b, const Real& c, Real* values, Real (*vectors)[2]) {
-    const Real zero = {}, one = zero + 1;
-    const Real trace = a + c, difference = a - c, twice = b + b;
-    const Real distance = squareRoot(difference * difference + twice * twice);  // of the values
-    const auto negative = trace < zero, rising = difference < zero;
-    const Real first = choose(negative, trace - distance, trace + distance) * 0.5f;
-    const Real second = (a * c - b * b) / choose(first == zero, one, first);
-    const Real most = choose(first * second < zero, zero - first, first);  // rounding must not exchange them
-    values[0] = first, values[1] = choose(magnitude(second) > magnitude(first), most, second);
-    if (!vectors) return;
-
-    const Real sum = choose(rising, difference - distance, difference + distance);
-    const auto steep = magnitude(sum) > magnitude(twice);
-    const Real divisor = choose(steep, sum, twice), tangent = (zero - choose(steep, twice, sum)) / choose(divisor == zero, one, divisor);
-    const Real x = one / squareRoot(tangent * tangent + one), y = tangent * x;
-    const Real p = choose(steep, x, y), q = choose(steep, y, x);
-    const auto same = (negative & rising) | !(negative | rising);
-    vectors[0][0] = choose(same, zero - p, q), vectors[0][1] = choose(same, zero - q, zero - p);
-    vectors[1][0] = choose(same, q, p), vectors[1][1] = choose(same, zero - p, q);
-}
-
-// For orders above 2. Returns for which matrices there is no result.
+// The matrix is of order 3 or more. Returns for which matrices there is no result.
 template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n, const Problem<Real>& problem) {
     const auto& [matrix, values, couplings, places] = problem;
     makeTridiagonal(n, problem);
