@@ -3125,7 +3125,7 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  *
  * Returns the argument statuses and, for orders above 1, that of the first matrix that has one of these; all others are solved.
  *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
- *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or, which is not known to happen, takes too long: all its results are NaN.
+ *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
 /* The eigenvalues of src */

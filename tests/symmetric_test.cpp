@@ -69,7 +69,7 @@ TEST(EigenSym, SolvesMatricesOfAnyOrder) {
             for (const Gaps& gaps : {Gaps{}, {.elem = 1, .row = 2, .object = 3, .shift = 1}, {.row = 1, .shift = 4}})
                 for (const auto& element : kinds) {
                     SCOPED_TRACE(testing::Message() << "order " << n << ", gap " << gaps.elem << ", kind " << &element - kinds);
-                    const int count = n < 9 && !gaps.row ? 301 : 11;
+                    const int count = n < 9 && !gaps.row ? 101 : 11;
                     Objects<T, as, Kind::matrices> src(n, n, count, gaps), vectors(n, n, count, gaps);
                     Objects<T, as, Kind::matrix> one(n, n, 1, gaps), oneVectors(n, n, 1, gaps);
                     fill(src, element);

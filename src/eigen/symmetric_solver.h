@@ -38,8 +38,7 @@ template <class Real> struct Problem {
 };
 
 // The product v' matrix of the rows and columns from `first` on.
-template <class Real>
-[[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, const Square<Real>& matrix, Real* product) {
+template <class Real> [[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, Square<Real> matrix, Real* product) {
     const Real x = get(v + first);
     for (int j = first; j < n; ++j) product[j] = x * matrix(first, j);
     for (int i = first + 1; i < n; ++i) {
@@ -50,7 +49,7 @@ template <class Real>
 
 // Reflections I - beta v v' make the matrix tridiagonal. Row k keeps the k-th: beta on the diagonal, v behind it.
 template <class Real> inline void makeTridiagonal(int n, const Problem<Real>& problem) {
-    const auto& [a, diagonal, couplings, w] = problem;
+    const auto [a, diagonal, couplings, w] = problem;
     for (int k = 0; k < n - 2; ++k) {
         const Real* const v = a.row(k);
         const Real lead = a(k, k + 1);
@@ -80,7 +79,7 @@ template <class Real> inline void makeTridiagonal(int n, const Problem<Real>& pr
 
 // Puts the product of the reflections in their place, with its columns in the rows.
 template <class Real> inline void multiplyReflections(int n, const Problem<Real>& problem) {
-    const auto& [q, diagonal, couplings, w] = problem;
+    const auto [q, diagonal, couplings, w] = problem;
     for (int k = n - 1; k >= 0; --k) {
         for (int j = k; j < n; ++j) q.set(k, j, Real(j == k)), q.set(j, k, Real(j == k));
         if (k == 0 || k == n - 1) continue;
@@ -116,7 +115,7 @@ template <class Real> inline void rotate(int n, Real* a, Real* b, const Real& co
 
 // Sweeps of rotations (implicit QL) make the tridiagonal matrix diagonal. Returns for which matrices that takes too long.
 template <bool withVectors, class Real> Mask<Real> makeDiagonal(int n, const Problem<Real>& problem) {
-    const auto& [vectors, d, couplings, unused] = problem;
+    const auto [vectors, d, couplings, unused] = problem;
     constexpr int mostSweeps = 30;  // for each value
     const Real one = 1, negligible = 2 * epsilon<Real>, least = epsilon<Real> * epsilon<Real>;
 
@@ -181,7 +180,7 @@ template <bool withPlaces, class Real> void sort(int n, Real* values, Real* plac
 
 // The matrix is of order 3 or more. Returns for which matrices there is no result.
 template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n, const Problem<Real>& problem) {
-    const auto& [matrix, values, couplings, places] = problem;
+    const auto [matrix, values, couplings, places] = problem;
     makeTridiagonal(n, problem);
     if constexpr (withVectors) multiplyReflections(n, problem);
 
