@@ -159,6 +159,8 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
         {{3, 0, 0, 1}, {3, 1}, {-1, 0, 0, -1}},
         {{-1, 0, 0, -3}, {-3, -1}, {0, -1, 1, 0}},
         {{1, 0, 0, 1}, {1, 1}, {0, -1, 1, 0}},
+        {{1, 0, 0, 3}, {3, 1}, {0, -1, 1, 0}},
+        {{-2, 0, 0, 0}, {-2, 0}, {-1, 0, 0, -1}, vmkmErrSingularMatrix},
         {{0, 1, 1, 0}, {1, -1}, {h, -h, h, h}},
         {{1, 1, 1, 1}, {2, 0}, {h, -h, h, h}, vmkmErrSingularMatrix},
         {{0, 0, 0, 0}, {0, 0}, {0, -1, 1, 0}, vmkmErrSingularMatrix},
@@ -191,6 +193,7 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
                 else check(Single(n, n, 1), Single(n, n, 1), vectorsM.get<T, as>(), valuesM.get<T, as>());
                 for (int j = 0; j < n; ++j) {
                     EXPECT_EQ(values[j], T(c.values[j])) << j;
+                    EXPECT_EQ(std::signbit(values[j]), c.values[j] < 0) << j;
                     EXPECT_EQ(alone[j], values[j]) << j;
                 }
             }

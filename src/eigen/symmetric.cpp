@@ -67,7 +67,7 @@ template <class Real, class Source, class Values, class... Vectors>
         for (int j : {0, 1}) range.include(rows[i][j]);
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
-    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // then, all results are none
+    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
     solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
