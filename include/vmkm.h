@@ -3123,14 +3123,9 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * `scratch` is room for order * order elements.
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
- * The tolerances are FLT_EPSILON and DBL_EPSILON, whatever the size of the elements: multiply matrices of small elements by a power of 2
- * first. An element off the diagonal may count as 0 when its square is within the tolerance, so a result can be off by the root of it.
- *
- * Returns the argument statuses and, for orders above 1,
- *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within the tolerance. For orders above 2, `values` and `vectors` of
- *                           this matrix are complete all the same, but may not be in descending order; for order 2, they are left as
- *                           they were. An array ends here too: the matrices behind this one may have no results.
- *   vmkmErrNoConvergence    There are no results for this matrix; what `values` and `vectors` hold for it has no meaning.
+ * Returns the argument statuses and, for orders above 1, that of the first matrix that has one of these; all others are solved.
+ *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
+ *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
 /* The eigenvalues of src */

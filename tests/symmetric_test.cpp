@@ -1,4 +1,6 @@
 // Eigenvalues and eigenvectors of symmetric matrices.
+#include <pmmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -25,183 +27,210 @@ template <class Matrices, class Element> void fill(Matrices& matrices, const Ele
     matrices.remember();
 }
 
-// The largest element of A V - V diag(values), for elements of the size `scale`, or of V'V - 1.
-template <class Source, class Vectors, class T>
-double fault(const Source& a, int k, const Vectors& v, int vk, const T* values, double scale) {
-    double worst = 0;
+// The largest element of A V - V diag(values) against the norm of A, or of V'V - 1, in units of order x epsilon.
+template <class Source, class Vectors, class T> double fault(const Source& a, int k, const Vectors& v, int vk, const T* values) {
+    long double norm = 0, residuals = 0, products = 0;
     const int n = a.rows;
-    for (int i = 0; i < n; ++i)
+    for (int i = 0; i < n; ++i) {
+        long double row = 0;
         for (int j = 0; j < n; ++j) {
-            double residual = -double(v(vk, i, j)) * values[j], product = -(i == j);
+            long double residual = -static_cast<long double>(v(vk, i, j)) * values[j], product = -(i == j);
             for (int l = 0; l < n; ++l) {
-                residual += double(a(k, i, l)) * v(vk, l, j);
-                product += double(v(vk, l, i)) * v(vk, l, j);
+                residual += static_cast<long double>(a(k, i, l)) * v(vk, l, j);
+                product += static_cast<long double>(v(vk, l, i)) * v(vk, l, j);
             }
-            worst = std::max({worst, std::abs(residual) / scale, std::abs(product)});
+            row += std::abs(a(k, i, j));
+            if (std::isnan(residual)) return INFINITY;
+            residuals = std::max(residuals, std::abs(residual)), products = std::max(products, std::abs(product));
         }
-    return worst;
+        norm = std::max(norm, row);
+    }
+    return std::max(norm == 0 ? residuals : residuals / norm, products) / (n * std::numeric_limits<T>::epsilon());
 }
+constexpr double mostFault = 4;
+
+template <class T> bool inOrder(int n, const T* values) {
+    return std::is_sorted(values, values + n, [n](T x, T y) { return n == 2 ? std::abs(x) > std::abs(y) : x > y; });
+}
+template <class T> bool sameBits(const T* x, const T* y, int count) { return !std::memcmp(x, y, count * sizeof(T)); }
 
 TEST(EigenSym, SolvesMatricesOfAnyOrder) {
-    const double scale = 1024;  // far above the tolerances, which are absolute
     std::minstd_rand random(3);
-    const auto element = [&](bool) { return std::uniform_real_distribution<>(-scale, scale)(random); };
-    everywhere([&]<class T, As as>() {
-        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 24, 25})
-            for (const Gaps& gaps : {Gaps{}, {.elem = 1, .row = 2, .object = 3, .shift = 1}, {.row = 1, .shift = 4}}) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gap " << gaps.elem);
-                const int count = 11;
-                const double tolerance = single<T> ? 1e-3 : 1e-15 * n;  // float drops elements of up to some 3e-4
-                Objects<T, as, Kind::matrices> src(n, n, count, gaps), vectors(n, n, count, gaps);
-                Objects<T, as, Kind::matrix> one(n, n, 1, gaps), oneVectors(n, n, 1, gaps);
-                fill(src, element);
-                const auto scratch = std::make_unique<T[]>(n * n);
-                std::vector<T> values(count * n), alone(count * n), ofOne(n);
-                ASSERT_EQ(call(vectorsMa.get<T, as>(), src, scratch.get(), vectors, values.data(), n, count), vmkmOk);
-                ASSERT_EQ(call(valuesMa.get<T, as>(), src, scratch.get(), alone.data(), n, count), vmkmOk);
-                EXPECT_TRUE(src.untouched());
-                EXPECT_TRUE(vectors.gapsUntouched());
-                for (int k = 0; k < count; ++k) {
-                    const T* const own = &values[k * n];
-                    EXPECT_LT(fault(src, k, vectors, k, own, scale), tolerance);
-                    const auto first = [&](T x, T y) { return n == 2 ? std::abs(x) > std::abs(y) : x > y; };
-                    EXPECT_TRUE(std::is_sorted(own, own + n, first));
-
-                    copyMember(one, src, k);
-                    ASSERT_EQ(call(vectorsM.get<T, as>(), one, scratch.get(), oneVectors, ofOne.data(), n), vmkmOk);
-                    EXPECT_LT(fault(src, k, oneVectors, 0, ofOne.data(), scale), tolerance);
-                    ASSERT_EQ(call(valuesM.get<T, as>(), one, scratch.get(), ofOne.data(), n), vmkmOk);
-                    for (int j = 0; j < n; ++j) {
-                        EXPECT_NEAR(alone[k * n + j], own[j], scale * tolerance);
-                        EXPECT_NEAR(ofOne[j], own[j], scale * tolerance);
-                    }
-                }
-                EXPECT_TRUE(oneVectors.gapsUntouched());
-            }
-    });
-}
-
-// Equal eigenvalues, zeros in unlucky places and elements of very different size, where the iteration meets its special cases.
-TEST(EigenSym, SolvesUnluckyMatrices) {
-    std::minstd_rand random(5);
+    const auto number = [&] { return std::uniform_real_distribution<>(-1, 1)(random); };
     const std::function<double(bool)> kinds[] = {
-        [&](bool diagonal) { return int(random() % 3) - 1 + diagonal / 2.0; },  // the half keeps them from being singular
-        [&](bool) { return std::ldexp(std::uniform_real_distribution<>(-1, 1)(random), -int(random() % 20)); },
+        [&](bool) { return number(); },
+        [&](bool) { return int(random() % 3) - 1; },  // equal and vanishing eigenvalues, zeros in unlucky places
+        [&](bool) { return std::ldexp(number(), -int(random() % 40)); },
+        [&](bool diagonal) { return diagonal + 1e-6 * number(); },
+        [&](bool diagonal) { return diagonal * .5 + 4; },
     };
     everywhere([&]<class T, As as>() {
-        const double tolerance = 4 * std::sqrt(std::numeric_limits<T>::epsilon());  // what counts as 0 may be as large
-        for (int n : {3, 4, 5, 6, 7, 25})
-            for (const auto& element : kinds) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", kind " << &element - kinds);
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 24, 25, 33})
+            for (const Gaps& gaps : {Gaps{}, {.elem = 1, .row = 2, .object = 3, .shift = 1}, {.row = 1, .shift = 4}})
+                for (const auto& element : kinds) {
+                    SCOPED_TRACE(testing::Message() << "order " << n << ", gap " << gaps.elem << ", kind " << &element - kinds);
+                    const int count = n < 9 && !gaps.row ? 101 : 11;
+                    Objects<T, as, Kind::matrices> src(n, n, count, gaps), vectors(n, n, count, gaps);
+                    Objects<T, as, Kind::matrix> one(n, n, 1, gaps), oneVectors(n, n, 1, gaps);
+                    fill(src, element);
+                    std::vector<T> scratch(n * n), values(count * n), alone(count * n), ofOne(n);
+                    ASSERT_NE(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), vmkmErrNoConvergence);
+                    ASSERT_NE(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), vmkmErrNoConvergence);
+                    EXPECT_TRUE(src.untouched());
+                    EXPECT_TRUE(vectors.gapsUntouched());
+                    ASSERT_TRUE(sameBits(values.data(), alone.data(), count * n));
+                    for (int k = 0; k < count; ++k) {
+                        ASSERT_LT(fault(src, k, vectors, k, &values[k * n]), mostFault) << k;
+                        ASSERT_TRUE(inOrder(n, &values[k * n])) << k;
+                    }
+                    copyMember(one, src, count - 1);
+                    call(vectorsM.get<T, as>(), one, scratch.data(), oneVectors, ofOne.data(), n);
+                    EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
+                    EXPECT_LT(fault(src, count - 1, oneVectors, 0, ofOne.data()), mostFault);
+                    call(valuesM.get<T, as>(), one, scratch.data(), ofOne.data(), n);
+                    EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
+                    EXPECT_TRUE(oneVectors.gapsUntouched());
+                }
+    });
+}
+
+// A call with a rounding mode and a way to treat the smallest numbers.
+template <class Call> vmkmStatusCode inMode(unsigned mode, const Call& call) {
+    const unsigned usual = _mm_getcsr();
+    _mm_setcsr(usual | mode);
+    const vmkmStatusCode status = call();
+    _mm_setcsr(usual);
+    return status;
+}
+
+TEST(EigenSym, SolvesMatricesOfAnyScaleInAnyMode) {
+    struct Case {
+        std::vector<double> matrix;
+        double scale;
+        std::vector<double> values;
+    };
+    const double h = std::sqrt(5.0);
+    const Case cases[] = {
+        {{39, 8, 8, 8, 8, 39, 8, 8, 8, 8, 39, 8, 8, 8, 8, 39}, 1e4, {63, 31, 31, 31}},
+        {{1, 0, .06, 0, 1, 0, .06, 0, 1}, .005, {1.06, 1, .94}},
+        {{1, 0, 1e-8, 0, 1, 0, 1e-8, 0, 1}, 1, {1 + 1e-8, 1, 1 - 1e-8}},
+        {{2, 1, 3e-4, 1, 2, 0, 3e-4, 0, 3}, 1e6, {3.000212143283461, 2.999787879216539, 0.9999999775}},
+        {{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}, .004, {1, 1, 1, 1}},
+        {{2, -1, 0, -1, 2, -1, 0, -1, 2}, 1e19, {2 + std::sqrt(2.0), 2, 2 - std::sqrt(2.0)}},
+        {{2, -1, 0, -1, 2, -1, 0, -1, 2}, 9e37, {2 + std::sqrt(2.0), 2, 2 - std::sqrt(2.0)}},
+        {{2, -1, 0, -1, 2, -1, 0, -1, 2}, 1e-35, {2 + std::sqrt(2.0), 2, 2 - std::sqrt(2.0)}},
+        {{2, -1, 0, -1, 2, -1, 0, -1, 2}, 1e160, {2 + std::sqrt(2.0), 2, 2 - std::sqrt(2.0)}},
+        {{2, -1, 0, -1, 2, -1, 0, -1, 2}, 1e-300, {2 + std::sqrt(2.0), 2, 2 - std::sqrt(2.0)}},
+        {{1, 2, 2, -1}, 1e19, {h, -h}},
+        {{1, 2, 2, -1}, 1e-30, {h, -h}},
+        {{1, 2, 2, -1}, 1e160, {h, -h}},
+        {{3, 1, 1, 3}, 1e-160, {4, 2}},
+    };
+    everywhere([&]<class T, As as>() {
+        for (const Case& c : cases)
+            for (unsigned mode : {0, _MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP, _MM_ROUND_DOWN, _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON}) {
+                if (T(c.scale) < std::numeric_limits<T>::min() || T(c.scale) > std::numeric_limits<T>::max()) continue;
+                SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", mode " << mode);
+                const int n = static_cast<int>(c.values.size());
                 Objects<T, as, Kind::matrices> src(n, n, 1), vectors(n, n, 1);
                 Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
-                std::vector<T> scratch(n * n), values(n);
-                for (int k = 0; k < (n == 25 ? 20 : 3000); ++k) {
-                    fill(src, element), copyMember(one, src, 0);
-                    ASSERT_NE(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, 1), vmkmErrNoConvergence);
-                    ASSERT_LT(fault(src, 0, vectors, 0, values.data(), 1), tolerance) << k;
-                    ASSERT_NE(call(vectorsM.get<T, as>(), one, scratch.data(), oneVectors, values.data(), n), vmkmErrNoConvergence);
-                    ASSERT_LT(fault(one, 0, oneVectors, 0, values.data(), 1), tolerance) << k;
-                }
+                for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e] * c.scale);
+                copyMember(one, src, 0);
+                T scratch[16], values[4], ofOne[4];
+                EXPECT_EQ(inMode(mode, [&] { return call(vectorsMa.get<T, as>(), src, scratch, vectors, values, n, 1); }), vmkmOk);
+                EXPECT_EQ(inMode(mode, [&] { return call(vectorsM.get<T, as>(), one, scratch, oneVectors, ofOne, n); }), vmkmOk);
+                EXPECT_LT(fault(src, 0, vectors, 0, values), 2 * mostFault);  // directed rounding may err by twice as much
+                EXPECT_TRUE(sameBits(values, ofOne, n));
+                const double bound = (mode & _MM_ROUND_MASK ? 3 : 1) * n * std::numeric_limits<T>::epsilon() * std::abs(c.values[0]);
+                for (int j = 0; j < n; ++j) EXPECT_LT(std::abs(values[j] / c.scale - c.values[j]), bound) << j;
             }
     });
 }
 
-// A block of the first matrix falls apart in a sweep before that of the second has begun.
-TEST(EigenSym, LetsNoMatrixEndTheSweepOfAnother) {
-    const int n = 5;
-    const int matrices[][n * n] = {{1, 0, 2, 0, 0, 0, 1, 1, -1, 1, 2, 1, -1, 1, 0, 0, -1, 1, 1, -1, 0, 1, 0, -1, 3},
-                                   {1, 0, -2, -2, 2, 0, 3, 0, -1, 0, -2, 0, 1, 1, 1, -2, -1, 1, -1, -1, 2, 0, 1, -1, 1}};
-    everywhere([&]<class T, As as>() {
-        Objects<T, as, Kind::matrices> src(n, n, 2), vectors(n, n, 2);
-        for (int k : {0, 1})
-            for (int e = 0; e < n * n; ++e) src.set(k, e / n, e % n, matrices[k][e]);
-        T scratch[n * n], values[2 * n];
-        ASSERT_EQ(call(vectorsMa.get<T, as>(), src, scratch, vectors, values, n, 2), vmkmOk);
-        for (int k : {0, 1}) EXPECT_LT(fault(src, k, vectors, k, values + k * n, 1), 1e-3);
-        ASSERT_EQ(call(valuesMa.get<T, as>(), src, scratch, values, n, 2), vmkmOk);
-        EXPECT_NEAR(values[1], 2.489, 1e-3);
-    });
-}
-
-// What a caller sees of the tolerances and of the order of the eigenvalues.
+// What a caller sees of the order and the signs of the results, and which matrices are singular.
 TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
     const double h = 1 / std::sqrt(2.0);
     struct Case {
-        int order;
         std::vector<double> matrix, values, vectors;
+        vmkmStatusCode status = vmkmOk;
     };
-    const Case regular[] = {
-        {1, {0}, {0}, {1}},
-        {2, {3, 0, 0, 1}, {3, 1}, {-1, 0, 0, -1}},
-        {2, {-1, 0, 0, -3}, {-3, -1}, {0, -1, 1, 0}},
-        {2, {1, 0, 0, 1}, {1, 1}, {0, -1, 1, 0}},
-        {2, {0, 1, 1, 0}, {1, -1}, {h, -h, h, h}},
-        {3, {1, 0, 0, 0, 3, 0, 0, 0, 2}, {3, 2, 1}, {0, 0, 1, 1, 0, 0, 0, 1, 0}},
-        {3, {2, 0, 0, 0, 2, 0, 0, 0, 2}, {2, 2, 2}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
+    const Case cases[] = {
+        {{0}, {0}, {1}},
+        {{3, 0, 0, 1}, {3, 1}, {-1, 0, 0, -1}},
+        {{-1, 0, 0, -3}, {-3, -1}, {0, -1, 1, 0}},
+        {{1, 0, 0, 1}, {1, 1}, {0, -1, 1, 0}},
+        {{1, 0, 0, 3}, {3, 1}, {0, -1, 1, 0}},
+        {{-2, 0, 0, 0}, {-2, 0}, {-1, 0, 0, -1}, vmkmErrSingularMatrix},
+        {{0, 1, 1, 0}, {1, -1}, {h, -h, h, h}},
+        {{1, 1, 1, 1}, {2, 0}, {h, -h, h, h}, vmkmErrSingularMatrix},
+        {{0, 0, 0, 0}, {0, 0}, {0, -1, 1, 0}, vmkmErrSingularMatrix},
+        {{1, 0, 0, 0, 3, 0, 0, 0, 2}, {3, 2, 1}, {0, 0, 1, 1, 0, 0, 0, 1, 0}},
+        {{2, 0, 0, 0, 2, 0, 0, 0, 2}, {2, 2, 2}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
+        {{0, 0, 0, 0, 1, 0, 0, 0, 2}, {2, 1, 0}, {0, 0, 1, 0, 1, 0, 1, 0, 0}, vmkmErrSingularMatrix},
+        {{1e-9, 0, 0, 0, 1e-9, 0, 0, 0, 1e-9}, {1e-9, 1e-9, 1e-9}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
+        {{1e9, 0, 0, 0, 1e9, 0, 0, 0, 1e-9}, {1e9, 1e9, 1e-9}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},  // the product is 1e9
+        {{1e9, 0, 0, 0, 1e-9, 0, 0, 0, 1e-20}, {1e9, 1e-9, 1e-20}, {1, 0, 0, 0, 1, 0, 0, 0, 1}, vmkmErrSingularMatrix},
+        {{1e30, 0, 0, 0, 1e30, 0, 0, 0, 0}, {1e30, 1e30, 0}, {1, 0, 0, 0, 1, 0, 0, 0, 1}, vmkmErrSingularMatrix},
     };
-    const Case singular = {3, {0, 0, 0, 0, 1, 0, 0, 0, 2}, {0, 1, 2}, {1, 0, 0, 0, 1, 0, 0, 0, 1}};
-    const Case singularSorted = {3, singular.matrix, {2, 1, 0}, {0, 0, 1, 0, 1, 0, 1, 0, 0}};
-    const Case singularPair = {2, {1, 1, 1, 1}, {9, 9}, {9, 9, 9, 9}};
     everywhere([&]<class T, As as>() {
-        for (int gap : {0, 1}) {
-            const auto check = [&](const Case& c, bool array, vmkmStatusCode expected) {
-                const int n = c.order;
-                T scratch[9], values[3] = {9, 9, 9}, alone[3] = {9, 9, 9};
-                const auto run = [&](auto src, auto vectors, const auto& withVectors, const auto& withoutVectors, auto... count) {
-                    for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e]), vectors.set(0, e / n, e % n, 9);
-                    EXPECT_EQ(call(withVectors, src, scratch, vectors, values, n, count...), expected);
-                    EXPECT_EQ(call(withoutVectors, src, scratch, alone, n, count...), expected);
+        for (const Case& c : cases)
+            for (bool array : {false, true}) {
+                SCOPED_TRACE(testing::Message() << "case " << &c - cases << (array ? ", array" : ""));
+                const int n = static_cast<int>(c.values.size());
+                T scratch[9], values[3], alone[3];
+                const auto check = [&](auto src, auto vectors, const auto& withVectors, const auto& withoutVectors, auto... count) {
+                    for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e]);
+                    EXPECT_EQ(call(withVectors, src, scratch, vectors, values, n, count...), c.status);
+                    EXPECT_EQ(call(withoutVectors, src, scratch, alone, n, count...), c.status);
                     for (int e = 0; e < n * n; ++e) {
                         EXPECT_EQ(vectors(0, e / n, e % n), T(c.vectors[e])) << e;
                         EXPECT_EQ(std::signbit(vectors(0, e / n, e % n)), c.vectors[e] < 0) << e;
                     }
                 };
-                const Gaps gaps = {.elem = gap};
                 using Single = Objects<T, as, Kind::matrix>;
                 using Array = Objects<T, as, Kind::matrices>;
-                if (array) run(Array(n, n, 1, gaps), Array(n, n, 1, gaps), vectorsMa.get<T, as>(), valuesMa.get<T, as>(), 1);
-                else run(Single(n, n, 1, gaps), Single(n, n, 1, gaps), vectorsM.get<T, as>(), valuesM.get<T, as>());
-                for (int j = 0; j < n; ++j) EXPECT_EQ(values[j], T(c.values[j])) << j;
-                if (expected) std::sort(values, values + n), std::sort(alone, alone + n);
-                for (int j = 0; j < n; ++j) EXPECT_EQ(alone[j], values[j]) << j;
-            };
-            for (const Case& c : regular)
-                for (bool array : {false, true}) check(c, array, vmkmOk);
-            for (bool array : {false, true}) check(singularPair, array, vmkmErrSingularMatrix);
-            const bool unsorted = single<T> && as != As::perElement && gap;
-            check(unsorted ? singular : singularSorted, false, vmkmErrSingularMatrix);
-            check(singular, true, vmkmErrSingularMatrix);
-        }
+                if (array) check(Array(n, n, 1), Array(n, n, 1), vectorsMa.get<T, as>(), valuesMa.get<T, as>(), 1);
+                else check(Single(n, n, 1), Single(n, n, 1), vectorsM.get<T, as>(), valuesM.get<T, as>());
+                for (int j = 0; j < n; ++j) {
+                    EXPECT_EQ(values[j], T(c.values[j])) << j;
+                    EXPECT_EQ(std::signbit(values[j]), c.values[j] < 0) << j;
+                    EXPECT_EQ(alone[j], values[j]) << j;
+                }
+            }
     });
 }
 
-TEST(EigenSym, StopsAtTheFirstMemberThatFails) {
+TEST(EigenSym, LetsNoMemberHarmAnother) {
     std::minstd_rand random(7);
     const auto element = [&](bool diagonal) { return std::uniform_real_distribution<>(1, 2)(random) + 4 * diagonal; };
+    struct Bad {
+        double diagonal, beside;
+        vmkmStatusCode status;
+    };
+    const Bad kinds[] = {
+        {0, 0, vmkmErrSingularMatrix}, {1, 1, vmkmErrSingularMatrix}, {1, NAN, vmkmErrNoConvergence}, {-INFINITY, 1, vmkmErrNoConvergence}};
     everywhere([&]<class T, As as>() {
         for (int n : {2, 3, 6, 25})
             for (int bad = 0; bad < 10; ++bad)
-                for (bool endless : {false, true}) {
-                    if (endless && n == 2) continue;
-                    const int count = 10;
+                for (const Bad& kind : kinds) {
+                    const int count = 10, last = count - 1;
                     Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
                     fill(src, element);
-                    for (int k : {bad, count - 1})
-                        for (int e = 0; e < n * n; ++e) src.set(k, e / n, e % n, endless ? NAN : 0);
-                    const vmkmStatusCode expected = endless ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
-                    std::vector<T> scratch(n * n), values(n * count, 99), alone = values;
-                    EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), expected);
-                    EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), expected);
-                    for (int k = 0; k < bad; ++k) {
-                        EXPECT_LT(fault(src, k, vectors, k, &values[k * n], 1), 1e-4) << k;
-                        EXPECT_NEAR(alone[k * n], values[k * n], 1e-3);
-                    }
-                    const Objects<T, as, Kind::matrices> fresh(n, n, count);
-                    for (int k = bad + 1; k < count; ++k) {
-                        EXPECT_EQ(values[k * n], 99);
-                        EXPECT_EQ(alone[k * n], 99);
-                        EXPECT_EQ(vectors(k, 0, 0), fresh(k, 0, 0));
+                    const auto spoil = [&](int k, const Bad& with) {
+                        for (int e = 0; e < n * n; ++e) src.set(k, e / n, e % n, e / n == e % n ? with.diagonal : with.beside);
+                    };
+                    spoil(last, kinds[0]), spoil(bad, kind);
+                    std::vector<T> scratch(n * n), values(n * count), alone(n * count);
+                    EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), kind.status);
+                    EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), kind.status);
+                    for (int k = 0; k < count; ++k) {
+                        if (k == bad && kind.status == vmkmErrNoConvergence) {
+                            EXPECT_TRUE(std::isnan(values[k * n]) && std::isnan(alone[k * n + n - 1]) && std::isnan(vectors(k, 0, n - 1)));
+                            continue;
+                        }
+                        EXPECT_LT(fault(src, k, vectors, k, &values[k * n]), mostFault) << k;
+                        EXPECT_TRUE(inOrder(n, &values[k * n])) << k;
+                        EXPECT_TRUE(sameBits(&alone[k * n], &values[k * n], n)) << k;
                     }
                 }
     });
@@ -214,28 +243,25 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
         return diagonal || random() % 5 < unsigned(++calls / 50 % 6) ? 8 * std::uniform_real_distribution<>(-1, 1)(random) : 0;
     };
     everywhere([&]<class T, As as>() {
-        const int n = 4, count = 4001;
-        Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count), one(n, n, 1), oneVectors(n, n, 1);
-        fill(src, element);
-        for (int k = 0; k < count; ++k)
-            for (int i = 0; i < n; ++i) src.set(k, i, i, src(k, i, i) + 40);
-        std::vector<T> scratch(n * n), values(n * count), alone(n * count), expected(2 * n);
-        const auto solve = [&] {
-            EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), vmkmOk);
-            EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), vmkmOk);
-        };
-        for (bool threads : {false, true}) {
-            if (threads) onSeveralThreads(solve);
-            else solve();
-            for (int k = 0; k < count; ++k) {
-                copyMember(one, src, k);
-                call(vectorsMa.get<T, as>(), one, scratch.data(), oneVectors, &expected[0], n, 1);
-                call(valuesMa.get<T, as>(), one, scratch.data(), &expected[n], n, 1);
-                ASSERT_FALSE(std::memcmp(&values[k * n], &expected[0], n * sizeof(T))) << k;
-                ASSERT_FALSE(std::memcmp(&alone[k * n], &expected[n], n * sizeof(T))) << k;
-                for (int e = 0; e < n * n; ++e) {
-                    const T in = vectors(k, e / n, e % n), by = oneVectors(0, e / n, e % n);
-                    ASSERT_FALSE(std::memcmp(&in, &by, sizeof(T))) << k;
+        for (int n : {2, 4, 7}) {
+            const int count = 2001;
+            Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
+            Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
+            fill(src, element);
+            for (int k = 0; k < count; k += 97) src.set(k, 0, 0, k % 2 ? NAN : INFINITY);
+            std::vector<T> scratch(n * n), values(n * count), ofOne(n);
+            for (bool threads : {false, true}) {
+                const auto solve = [&] { call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count); };
+                if (threads) onSeveralThreads(solve);
+                else solve();
+                for (int k = 0; k < count; ++k) {
+                    copyMember(one, src, k);
+                    call(vectorsM.get<T, as>(), one, scratch.data(), oneVectors, ofOne.data(), n);
+                    ASSERT_TRUE(sameBits(&values[k * n], ofOne.data(), n)) << k;
+                    for (int e = 0; e < n * n; ++e) {
+                        const T in = vectors(k, e / n, e % n), by = oneVectors(0, e / n, e % n);
+                        ASSERT_TRUE(sameBits(&in, &by, 1)) << k;
+                    }
                 }
             }
         }

@@ -1,9 +1,9 @@
-#include "eigen/symmetric_groups.h"
-#include "eigen/symmetric_pairs.h"
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include <cmath>
+
+#include "arithmetic/together.h"
+#include "eigen/symmetric_pair.h"
+#include "eigen/symmetric_solver.h"
+#include "frame/road.h"
 
 // Eigenvalues of symmetric matrices, alone or with their eigenvectors.
 namespace vmkm {
@@ -11,86 +11,156 @@ namespace {
 
 using namespace symmetric;
 
-// The matrix in `a`, of any order from 2 up, worked on in place and in its results.
-template <class T, class Square, class Vectors>
-[[gnu::noinline]] vmkmStatusCode solveInPlace(int order, const Square& a, const Square& values, const Vectors& vectors,
-                                              const Rules& rules) {
-    if (order == 2) return solvePair<T>(load(a.place.at(0, 0)), load(a.place.at(0, 1)), load(a.place.at(1, 1)), values, vectors);
-    return solve(order, a, values, vectors, rules);
-}
+template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
+constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
 
-template <class Real, class T, class Source, class Vectors>
-vmkmStatusCode solveOne(int order, const Source& src, T* scratch, const Matrix<T>& values, const Vectors& vectors, const Rules& rules) {
-    if (order == 1) {
-        store(values.base, load(src.at(0, 0)));
-        if constexpr (wanted<Vectors>) store(vectors.at(0, 0), T{1});
-        return vmkmOk;
+// The largest element, and whether all are finite.
+template <class Real> struct Range {
+    Real largest = {};
+    Mask<Real> finite = Real{} == Real{};
+
+    void include(const Real& x) {
+        const Real size = magnitude(x);
+        largest = larger(size, largest), finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
     }
-    constexpr std::ptrdiff_t size = sizeof(T);
-    const Matrix<T> a = {scratch, order * size, size};
-    for (int i = 0; i < order; ++i)
-        for (int j = 0; j < order; ++j) store(a.at(i, j), load(src.at(i, j)));
-    return solveInPlace<T>(order, elements<Real>(a), elements<Real>(values), elements<Real>(vectors), rules);
+};
+
+// Whether the product of the values is 0, to within epsilon. They are those of a matrix that was divided by `unit`.
+template <class Value> bool vanishes(int n, double unit, const Value& value) {
+    double product = 1;
+    int exponent = unit > 1 ? n * std::ilogb(unit) : 0, more;  // small matrices count as if they had elements from 1 up
+    for (int j = 0; j < n; ++j) product = std::frexp(product * value(j), &more), exponent += more;
+    return std::abs(std::ldexp(product, exponent)) <= epsilon<decltype(value(0))>;
 }
 
-template <class T, class D> Rules rulesOfOne(bool withVectors, bool adjacent) {
-    if (!withVectors) return {.up = {.wideRoot = adjacent}};
-    const bool strided = std::is_same_v<T, float> && std::is_same_v<D, Standard> && !adjacent;
-    return {.alignedColumnsStay = true,
-            .singularIsSorted = !strided,
-            .up = {.wideRoot = true, .anyPlusIsPlus = strided},
-            .down = {.wideRoot = true}};
+// The status of the first matrix that has one; bit l of `failures` stands for matrix l.
+template <class Real>
+[[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, const Real& unit, unsigned failures) {
+    Real least = magnitude(values[0]), most = least;
+    for (int j = 1; j < n; ++j) {
+        const Real size = magnitude(values[j]);
+        least = choose(size < least, size, least), most = larger(size, most);
+    }
+    const unsigned small = objectsIn(least <= most * (n * epsilon<Real>));
+    for (int l = 0; (failures | small) >> l; ++l) {
+        if (failures >> l & 1) return vmkmErrNoConvergence;
+        if (small >> l & 1 && vanishes(n, numberOf(l, unit), [&](int j) { return numberOf(l, values[j]); })) return vmkmErrSingularMatrix;
+    }
+    return vmkmOk;
 }
 
-template <class T, class Operand> bool isAdjacent(const Operand& operand) {
-    if constexpr (requires { operand.elemStride; }) return operand.elemStride == sizeof(T);
-    else return std::is_same_v<Operand, NoVectors>;
+template <class T, class Source, class... Vectors>
+vmkmStatusCode solveOrderOne(std::ptrdiff_t count, const Source& src, const Strided<T>& values, const Vectors&... vectors) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        store(values.member(k).base, load(src.member(k).at(0, 0)));
+        (store(vectors.member(k).at(0, 0), T{1}), ...);
+    }
+    return vmkmOk;
 }
 
-// The road of every call; `vectors` is an operand, or NoVectors.
-template <class X, class D, class T, class Source, class Vectors>
-vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, const Vectors& vectors, Dense<T> values, SquareShape shape,
-                            CountOf<X> count) {
+template <class Real, class Source, class Values, class... Vectors>
+[[gnu::always_inline]] inline vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vectors&... vectors) {
+    Real rows[2][2], values[2], columns[2][2];
+    Range<Real> range;
+    for (int i : {0, 1}) {
+        loadRow<2, Real>(rows[i], src, i);
+        for (int j : {0, 1}) range.include(rows[i][j]);
+    }
+    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
+    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
+    solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
+    const Real scaledBack[] = {values[0] * unit, values[1] * unit};
+    storeRow<2, Real>(scaledBack, results, 0);
+    ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
+    return statusOf(2, values, unit, objectsIn(!range.finite));
+}
+
+// Matrices side by side, or one in the memory `room`.
+template <class Real, class Source, class Values, class... Vectors>
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* room, const Source& src, const Values& results,
+                                            const Vectors&... vectors) {
+    using T = NumberOf<Real>;
+    constexpr int objects = lanesOf<Real>;
+    const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
+    const Square<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j)
+            for (int l = 0; l < objects; ++l) store(reinterpret_cast<T*>(a.row(i) + j) + l, load(src[l].at(i, j)));
+
+    Range<Real> range;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) range.include(a(i, j));
+    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
+
+    const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
+    const auto failed = solve<(sizeof...(vectors) > 0)>(n, problem) | !range.finite;
+    const auto& [matrix, values, scaledBack, places] = problem;
+    const auto result = [&](const Real& x) {  // no negative zeros
+        return choose(failed, Real(notANumber<Real>), choose(x == 0, Real{}, x));
+    };
+    for (int j = 0; j < n; ++j) {
+        scaledBack[j] = result(values[j] * unit);
+        for (int i = 0; i < n && sizeof...(vectors) > 0; ++i) a.set(j, i, result(a(j, i)));
+    }
+    for (int l = 0; l < objects; ++l) {
+        const auto number = [l](const Real* list) { return load(reinterpret_cast<const T*>(list) + l); };
+        for (int j = 0; j < n; ++j) {
+            store(results[l].at(0, j), number(scaledBack + j));
+            if constexpr (sizeof...(vectors) > 0) {
+                const Real* const vector = a.row(static_cast<int>(number(places + j)));
+                for (int i = 0; i < n; ++i) (store(vectors[l].at(i, j), number(vector + i)), ...);
+            }
+        }
+    }
+    return statusOf(n, values, unit, objectsIn(failed));
+}
+
+// The road of every call; `vectors` is an operand, or there is none.
+template <class X, class T, class Source, class... Vectors>
+vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, Dense<T> values, SquareShape shape, CountOf<X> count,
+                            const Vectors&... vectors) {
     using enum Check;
-    if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, vectors, values))
+    if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, values, vectors...))
         return failure;
 
-    constexpr bool withVectors = wanted<Vectors>;
-    const int order = shape.order;
-    const auto results = values.view(Shape{order, 1});
-    if constexpr (!X::array) {
-        return solveOne<T>(order, src.view(shape).member(0), scratch.base, results.member(0), vectors.view(shape).member(0),
-                           rulesOfOne<T, D>(withVectors, isAdjacent<T>(src) && isAdjacent<T>(vectors)));
-    } else {
-        using Real = std::conditional_t<withVectors, double, T>;
-        using Several = std::conditional_t<std::is_same_v<Real, float>, Singles, Doubles>;
-        const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-            const auto sources = src.view(shape).from(first);
-            const auto targets = vectors.view(shape).from(first);
-            const auto lists = results.from(first);
-            if (order > 2 && order <= largestInGroups) return solveInGroups<Several>(order, objects, sources, lists, targets);
-            return oneByOne(objects, [&](std::ptrdiff_t k) {
-                return solveOne<Real>(order, sources.member(k), static_cast<T*>(memory), lists.member(k), targets.member(k),
-                                      rulesOfArrays(withVectors));
+    const int n = shape.order;
+    const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
+        if (n == 1) return solveOrderOne(objects, views...);
+        if (n == 2) {
+            constexpr int lanes = X::array ? fullLanes<T> : 1;
+            return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                return solveOrderTwo<Side<T, lanes>>(together<elements>(views, first, group)...);
+            });
+        }
+        const auto inGroupsOf = [&]<class Real>(Real) {
+            return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
+                return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
             });
         };
-        const int64_t elements = int64_t{order} * order, work = (withVectors ? 2 * elements + order : elements + order) * count.objects;
-        return inSlices(count, work, withVectors ? 700 : 1000, work * order, {scratch.base, elements * sizeof(T)}, slice);
-    }
+        if constexpr (X::array)
+            if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
+        return inGroupsOf(T{});
+    };
+    constexpr bool withVectors = sizeof...(vectors) > 0;
+    const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
+    return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n}, {scratch.base, elements * sizeof(T)}, kernel, src.view(shape),
+                         values.view(Shape{n, 1}), vectors.view(shape)...);
 }
 
 template <class X> struct Values {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch, Dense<T> values, SquareShape order,
                                          CountOf<X> count) {
-        return solveMembers<X, D>(src, scratch, NoVectors{}, values, order, count);
+        return solveMembers<X>(src, scratch, values, order, count);
     }
 };
 template <class X> struct ValuesVectors {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> vectors, Dense<T> values, SquareShape order, CountOf<X> count) {
-        return solveMembers<X, D>(src, scratch, vectors, values, order, count);
+        return solveMembers<X>(src, scratch, values, order, count, vectors);
     }
 };
 

@@ -1,192 +1,203 @@
 #pragma once
+#include <cstddef>
 #include <limits>
 
-#include "eigen/symmetric_numbers.h"
-#include "vmkm.h"
+#include "arithmetic/numbers.h"
+#include "frame/elements.h"
 
-// Eigenvalues and eigenvectors of symmetric matrices of order 3 and more. Householder reflections make the matrix tridiagonal, then
-// sweeps of rotations (implicit QL) make it diagonal; `vectors` goes through the same reflections and rotations. Tolerances are absolute.
+// The symmetric eigenproblem, written for a type Real: one matrix, or several side by side. The largest element is from 1 to 2, so that
+// nothing overflows, and what is far below epsilon is nothing.
 namespace vmkm::symmetric {
 
-// What differs between the functions; most of it shows in the last bits only.
-struct Shift {
-    bool wideRoot = false;       // its root is taken in double precision
-    bool anyPlusIsPlus = false;  // numbers above 0 take the positive root, not only those above the tolerance
-};
-struct Rules {
-    bool smallColumnsStay = false;    // no reflection where the squares below the diagonal add up to the tolerance at most
-    bool alignedColumnsStay = false;  // nor where the elements behind the first one hardly add to the length
-    bool scaledRotations = false;     // rotations multiply by a reciprocal
-    bool singularIsSorted = false;    // the results of singular matrices are sorted too
-    Shift up = {}, down = {};         // by direction of the sweeps
-};
-constexpr Rules rulesOfArrays(bool withVectors) {
-    return {.smallColumnsStay = true, .alignedColumnsStay = true, .scaledRotations = withVectors};
+template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
+
+// One matrix may lie anywhere, several are in aligned memory; as `load` takes them, GCC copies them through the stack.
+template <class Real> [[gnu::always_inline]] inline Real get(const Real* from) {
+    if constexpr (lanesOf<Real> == 1) return load(from);
+    else return *from;
+}
+template <class Real> [[gnu::always_inline]] inline void put(Real* to, const Real& x) {
+    if constexpr (lanesOf<Real> == 1) store(to, x);
+    else *to = x;
 }
 
-template <class T> constexpr T tolerance = std::numeric_limits<T>::epsilon();
+// A square matrix without gaps. The inner loops go along its rows, where one matrix fills vectors too.
+template <class Real> struct Square {
+    Real* base;
+    std::ptrdiff_t order;
 
-// Leaves the tridiagonal matrix on the diagonal of `a` and right below it. `v` is room for a vector.
-template <class Square, class List, class Vectors>
-[[gnu::always_inline]] inline void makeTridiagonal(int n, const Square& a, const List& v, const Vectors& vectors, const Rules& rules) {
-    using Real = typename List::Real;
-    constexpr auto tiny = tolerance<typename List::Stored>;
-    if constexpr (wanted<Vectors>)
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) vectors.set(i, j, Real{} + (i == j));
+    Real* row(std::ptrdiff_t i) const { return base + i * order; }
+    Real operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return get(row(i) + j); }
+    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { put(row(i) + j, x); }
+};
 
+// What the solver works on. At the end, value j is at values[j], and its vector is row places[j] of the matrix.
+template <class Real> struct Problem {
+    Square<Real> matrix;
+    Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1
+};
+
+// The product v' matrix of the rows and columns from `first` on.
+template <class Real> [[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, Square<Real> matrix, Real* product) {
+    const Real x = get(v + first);
+    for (int j = first; j < n; ++j) product[j] = x * matrix(first, j);
+    for (int i = first + 1; i < n; ++i) {
+        const Real y = get(v + i);
+        for (int j = first; j < n; ++j) product[j] = product[j] + y * matrix(i, j);
+    }
+}
+
+// Reflections I - beta v v' make the matrix tridiagonal. Row k keeps the k-th: beta on the diagonal, v behind it.
+template <class Real> inline void makeTridiagonal(int n, const Problem<Real>& problem) {
+    const auto [a, diagonal, couplings, w] = problem;
     for (int k = 0; k < n - 2; ++k) {
-        const Real lead = a(k + 1, k);
-        Real squares = lead * lead;
-        for (int i = k + 2; i < n; ++i) squares = squares + a(i, k) * a(i, k);
-        const Real length = squareRoot(squares), signedLength = choose(lead < -tiny, 0 - length, length);
-        const auto leads = magnitude(lead) > tiny;
-        const Real squaresOfV = choose(leads, (squares + lead * signedLength) * 2, squares + squares);
-        auto reflects = !(squaresOfV <= tiny);
-        if (rules.smallColumnsStay) reflects = reflects && !(squares <= tiny);
-        if (rules.alignedColumnsStay) reflects = reflects && !(magnitude(length - lead) <= tiny);
+        const Real* const v = a.row(k);
+        const Real lead = a(k, k + 1);
+        Real rest = {};
+        for (int j = k + 2; j < n; ++j) rest = rest + a(k, j) * a(k, j);
+        const auto reflects = rest > epsilon<Real> * epsilon<Real>;
+        const Real squares = lead * lead + rest, length = squareRoot(squares);
+        const Real signedLength = choose(lead < -epsilon<Real>, -length, length);
+        const Real beta = choose(reflects, 1 / choose(reflects, squares + lead * signedLength, Real(1)), Real{});
+        diagonal[k] = a(k, k), couplings[k] = choose(reflects, -signedLength, lead);
+        a.set(k, k, beta), a.set(k, k + 1, lead + signedLength);
         if (!any(reflects)) continue;
 
-        const Real beta = 2 / choose(reflects, squaresOfV, Real{} + 1);
-        v.set(k + 1, choose(leads, lead + signedLength, length));
-        for (int i = k + 2; i < n; ++i) v.set(i, a(i, k));
-
-        const auto reflect = [&](const auto& matrix, int row, int last) {
-            Real dot = matrix(row, k + 1) * v(k + 1);
-            for (int j = k + 2; j < n; ++j) dot = dot + matrix(row, j) * v(j);
-            for (int j = k + 1; j <= last; ++j) matrix.update(reflects, row, j, matrix(row, j) - v(j) * (dot * beta));
-        };
-        reflect(a.transposed(), k, k + 1);  // what lies below is not read again
-        for (int column = k + 1; column < n; ++column) reflect(a.transposed(), column, n - 1);
-        for (int row = k + 1; row < n; ++row) reflect(a, row, n - 1);
-        if constexpr (wanted<Vectors>) {
-            for (int row = 1; row < n && k; ++row) reflect(vectors, row, n - 1);
-            for (int i = 1; i < n && !k; ++i) {
-                vectors.update(reflects, i, i, 1 - beta * v(i) * v(i));
-                for (int j = i + 1; j < n; ++j) {
-                    const Real x = (0 - beta) * v(i) * v(j);
-                    vectors.update(reflects, i, j, x), vectors.update(reflects, j, i, x);
-                }
-            }
+        // A - v w' - w v', where w = beta A v - (beta / 2 v' beta A v) v
+        multiply(k + 1, n, v, a, w);
+        Real product = {};
+        for (int j = k + 1; j < n; ++j) w[j] = beta * w[j], product = product + get(v + j) * w[j];
+        const Real part = 0.5f * beta * product;
+        for (int j = k + 1; j < n; ++j) w[j] = w[j] - part * get(v + j);
+        for (int i = k + 1; i < n; ++i) {
+            const Real x = get(v + i), y = w[i];
+            for (int j = k + 1; j < n; ++j) a.set(i, j, a(i, j) - (x * w[j] + y * get(v + j)));
         }
     }
+    diagonal[n - 2] = a(n - 2, n - 2), couplings[n - 2] = a(n - 2, n - 1), diagonal[n - 1] = a(n - 1, n - 1);
 }
 
-template <class Matrix, class Condition>
-[[gnu::always_inline]] inline void exchange(Condition where, const Matrix& matrix, int row, int left, int right) {
-    const auto x = matrix(row, left), y = matrix(row, right);
-    matrix.update(where, row, left, y), matrix.update(where, row, right, x);
+// Puts the product of the reflections in their place, with its columns in the rows.
+template <class Real> inline void multiplyReflections(int n, const Problem<Real>& problem) {
+    const auto [q, diagonal, couplings, w] = problem;
+    for (int k = n - 1; k >= 0; --k) {
+        for (int j = k; j < n; ++j) q.set(k, j, Real(j == k)), q.set(j, k, Real(j == k));
+        if (k == 0 || k == n - 1) continue;
+        const Real* const v = q.row(k - 1);
+        const Real beta = q(k - 1, k - 1);
+        multiply(k, n, v, q, w);
+        for (int i = k; i < n; ++i) {
+            const Real x = beta * get(v + i);
+            for (int j = k; j < n; ++j) q.set(i, j, q(i, j) - x * w[j]);
+        }
+    }
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < i; ++j) {
+            const Real x = q(i, j);
+            q.set(i, j, q(j, i)), q.set(j, i, x);
+        }
 }
 
-// Turns the positions 0 to n - 1 round.
-template <class Condition, class List, class Vectors>
-[[gnu::always_inline]] inline void turn(Condition where, int n, const List& diagonal, const Vectors& vectors) {
-    for (int left = 0, right = n - 1; left < right; ++left, --right) {
-        exchange(where, diagonal, 0, left, right);
-        if constexpr (wanted<Vectors>)
-            for (int row = 0; row < n; ++row) exchange(where, vectors, row, left, right);
+template <class Real> inline void exchange(const Mask<Real>& where, Real* a, Real* b) {
+    const Real x = get(a), y = get(b);
+    put(a, choose(where, y, x)), put(b, choose(where, x, y));
+}
+template <class Real> inline void turn(const Mask<Real>& where, int n, Real* list) {
+    for (int i = 0, j = n - 1; i < j; ++i, --j) exchange(where, list + i, list + j);
+}
+
+template <class Real> inline void rotate(int n, Real* a, Real* b, const Real& cosine, const Real& sine) {
+    for (int j = 0; j < n; ++j) {
+        const Real x = get(a + j), y = get(b + j);
+        put(a + j, cosine * x - sine * y), put(b + j, sine * x + cosine * y);
     }
 }
 
-// Makes the tridiagonal matrix diagonal; couplings(i) lies between the positions i and i + 1 of `d`. False if it takes too long.
-template <class List, class Couplings, class Vectors>
-[[gnu::always_inline]] inline bool makeDiagonal(int n, const List& d, const Couplings& couplings, const Vectors& vectors,
-                                                bool scaledRotations, Shift shift) {
-    using Real = typename List::Real;
-    constexpr auto tiny = tolerance<typename List::Stored>;
-    constexpr int mostSweeps = 30;  // for each position
-    const Real one = Real{} + 1;
+// Sweeps of rotations (implicit QL) make the tridiagonal matrix diagonal. Returns for which matrices that takes too long.
+template <bool withVectors, class Real> Mask<Real> makeDiagonal(int n, const Problem<Real>& problem) {
+    const auto [vectors, d, couplings, unused] = problem;
+    constexpr int mostSweeps = 30;  // for each value
+    const Real one = 1, negligible = 2 * epsilon<Real>, least = epsilon<Real> * epsilon<Real>;
+
+    auto endless = one < one;
     for (int l = 0; l < n - 1; ++l)
         for (int sweeps = 0;; ++sweeps) {
-            // Each matrix sweeps its block of coupled positions from l to `end`; `last` is the largest end.
-            Real end = Real{} + l, atEnd = d(l);
+            // Each matrix sweeps its block of coupled values from l to `end`; `last` is the largest end.
+            Real end = l, atEnd = d[l];
             int last = l;
             for (auto coupled = one == one; last < n - 1; ++last) {
-                coupled = coupled && !(magnitude(couplings(last)) <= 2 * tiny);
+                coupled = coupled & (magnitude(couplings[last]) > negligible);
                 if (!any(coupled)) break;
-                end = choose(coupled, Real{} + (last + 1), end), atEnd = choose(coupled, d(last + 1), atEnd);
+                end = choose(coupled, Real(last + 1), end), atEnd = choose(coupled, d[last + 1], atEnd);
             }
             if (last == l) break;
-            if (sweeps == mostSweeps) return false;
-
-            const Real coupling = choose(end > l, couplings(l), one);
-            Real g = (d(l + 1) - d(l)) / (2 * coupling), r = squareRoot(g * g + 1);
-            if constexpr (std::is_same_v<Real, float>)
-                if (shift.wideRoot) r = static_cast<float>(squareRoot(static_cast<double>(g * g) + 1));
-            g = (atEnd - d(l)) + coupling / choose(g > (shift.anyPlusIsPlus ? 0 : tiny), g + r, g - r);
-
-            Real s = one, c = one, p = {};
-            for (int i = last - 1; i >= l; --i) {
-                auto active = end > i;
-                const Real f = s * couplings(i), b = c * couplings(i);
-                r = squareRoot(f * f + g * g);
-                if (i + 1 < last) couplings.update(end > i + 1, i + 1, r);
-                if (const auto parted = active && r <= tiny; any(parted)) {  // the block falls apart here, which ends the sweep
-                    d.update(parted, i + 1, d(i + 1) - List::rounded(p));
-                    couplings.update(parted, i, b);
-                    if (i + 1 < last) couplings.update(parted, i + 1, Real{});
-                    end = choose(parted, Real{}, end), active = end > i;
-                    if (!any(end > l)) break;  // others may begin further up
-                }
-                r = choose(active, r, one);
-                const Real reciprocal = scaledRotations ? 1 / r : one;
-                const Real sine = scaledRotations ? f * reciprocal : f / r, cosine = scaledRotations ? g * reciprocal : g / r;
-                if constexpr (wanted<Vectors>)
-                    for (int row = 0; row < n; ++row) {
-                        const Real x = vectors(row, i) * reciprocal, y = vectors(row, i + 1) * reciprocal;
-                        const Real sin = scaledRotations ? f : sine, cos = scaledRotations ? g : cosine;
-                        vectors.update(active, row, i, cos * x - sin * y), vectors.update(active, row, i + 1, sin * x + cos * y);
-                    }
-                const Real next = d(i + 1) - p, step = (d(i) - next) * sine + 2 * cosine * b;
-                s = choose(active, sine, s), c = choose(active, cosine, c), p = choose(active, step * sine, p);
-                d.update(active, i + 1, next + p);
-                g = choose(active, step * cosine - b, g);
+            const auto sweeping = end > l;
+            if (sweeps == mostSweeps) {
+                endless = endless | sweeping;
+                break;
             }
-            d.update(end > l, l, d(l) - List::rounded(p)), couplings.update(end > l, l, g);
+
+            const Real coupling = choose(sweeping, couplings[l], one), square = coupling * coupling;
+            const Real half = 0.5f * (d[l + 1] - d[l]), root = squareRoot(half * half + square);
+            const Real signedRoot = choose(coupling > 0, root, -root);
+            const auto plus = half * coupling > epsilon<Real> * square;
+            Real g = (atEnd - d[l]) + square / choose(plus, half + signedRoot, half - signedRoot);
+
+            Real s = one, c = one, p = {};  // they stay so until the sweep of a matrix begins
+            for (int i = last - 1; i >= l; --i) {
+                const auto active = end > i;
+                const Real f = s * couplings[i], b = c * couplings[i];
+                const Real r = squareRoot(f * f + g * g), divisor = larger(r, least);
+                if (i + 1 < last) couplings[i + 1] = choose(end > i + 1, r, couplings[i + 1]);
+                const auto turns = active & (r > least);
+                const Real sine = choose(turns, f / divisor, Real{}), cosine = choose(turns, g / divisor, one);
+                if constexpr (withVectors) rotate(n, vectors.row(i), vectors.row(i + 1), cosine, sine);
+
+                const Real next = d[i + 1] - p, step = (d[i] - next) * sine + (cosine + cosine) * b;
+                p = step * sine, d[i + 1] = next + p;
+                g = choose(active, step * cosine - b, g), s = choose(active, sine, one), c = cosine;
+            }
+            d[l] = d[l] - p, couplings[l] = choose(sweeping, g, couplings[l]);
         }
-    return true;
+    return endless;
 }
 
-// Puts the eigenvalues in descending order, each with its vector: the first largest one changes places with the first one, and so on.
-template <class List, class Vectors> [[gnu::always_inline]] inline void sort(int n, const List& values, const Vectors& vectors) {
-    using Real = typename List::Real;
+// Descending: the first largest value changes places with the first one, and so on.
+template <bool withPlaces, class Real> void sort(int n, Real* values, Real* places) {
     for (int i = 0; i < n - 1; ++i) {
-        Real largest = values(i), at = Real{} + i;
+        Real largest = values[i], at = i;
         for (int j = i + 1; j < n; ++j) {
-            const auto larger = values(j) > largest;
-            largest = choose(larger, values(j), largest), at = choose(larger, Real{} + j, at);
+            const auto larger = values[j] > largest;
+            largest = choose(larger, values[j], largest), at = choose(larger, Real(j), at);
         }
         for (int j = i + 1; j < n; ++j) {
             const auto chosen = at == j;
-            if (!any(chosen)) continue;
-            exchange(chosen, values, 0, i, j);
-            if constexpr (wanted<Vectors>)
-                for (int row = 0; row < n; ++row) exchange(chosen, vectors, row, i, j);
+            exchange(chosen, values + i, values + j);
+            if constexpr (withPlaces) exchange(chosen, places + i, places + j);
         }
     }
 }
 
-// The eigenvalues of `a`, which is used up, and the eigenvectors as columns.
-template <class Square, class List, class Vectors>
-[[gnu::always_inline]] inline vmkmStatusCode solve(int n, const Square& a, const List& values, const Vectors& vectors, const Rules& rules) {
-    makeTridiagonal(n, a, values, vectors, rules);
+// The matrix is of order 3 or more. Returns for which matrices there is no result.
+template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n, const Problem<Real>& problem) {
+    const auto [matrix, values, couplings, places] = problem;
+    makeTridiagonal(n, problem);
+    if constexpr (withVectors) multiplyReflections(n, problem);
 
-    // The sweeps go up when the last element of the diagonal is larger than the first, else down: up through positions turned round.
-    const auto down = !(magnitude(a(n - 1, n - 1)) > magnitude(a(0, 0)));
-    for (int i = 0; i < n; ++i) values.set(i, a(i, i));
-    for (int i = 0; i < n - 1; ++i) a.set(i, a(i + 1, i));
-    turn(down, n - 1, a, NoVectors{});
-    turn(down, n, values, vectors);
-    Shift shift = rules.down;
-    if constexpr (std::is_same_v<decltype(down), const bool>) shift = down ? rules.down : rules.up;
-    if (!makeDiagonal(n, values, a, vectors, rules.scaledRotations, shift)) return vmkmErrNoConvergence;
-    turn(down, n, values, vectors);
-
-    auto product = values(0);
-    for (int i = 1; i < n; ++i) product = product * values(i);
-    const bool singular = any(magnitude(product) <= tolerance<typename List::Stored>);
-    if (!singular || rules.singularIsSorted) sort(n, values, vectors);
-    return singular ? vmkmErrSingularMatrix : vmkmOk;
+    // The sweeps begin at the end with the smaller value: some matrices are turned round.
+    const auto turned = !(magnitude(values[n - 1]) > magnitude(values[0]));
+    turn(turned, n, values), turn(turned, n - 1, couplings);
+    if constexpr (withVectors)
+        for (int i = 0, j = n - 1; i < j; ++i, --j)
+            for (int e = 0; e < n; ++e) exchange(turned, matrix.row(i) + e, matrix.row(j) + e);
+    const auto endless = makeDiagonal<withVectors>(n, problem);
+    turn(turned, n, values);
+    if constexpr (withVectors) {
+        for (int i = 0; i < n; ++i) places[i] = i;
+        turn(turned, n, places);
+    }
+    sort<withVectors>(n, values, places);
+    return endless;
 }
 
 }  // namespace vmkm::symmetric
