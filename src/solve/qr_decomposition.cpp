@@ -29,6 +29,11 @@ template <Stepping by, class Real, class Rows>
     using T = NumberOf<Real>;
     constexpr T leastSquares = std::numeric_limits<T>::epsilon(), mostSquares = std::numeric_limits<T>::max() / 64;
     const Real none{}, one = none + 1;
+    Real least = forAll<Real>(leastSquares);
+    if (!withUnits) {  // of small elements, smaller sums are beyond doubt while none of their terms can vanish
+        const Real largest = largestElement<Real>(a, height, width), vanishing = forAll<Real>(std::numeric_limits<T>::min() / leastSquares);
+        least = choose(largest < one, larger(largest * largest * least, vanishing), least);
+    }
     Mask<Real> failed = one < none;
     const int reflections = width == height ? width - 1 : width;
 #pragma GCC unroll 6
@@ -52,8 +57,7 @@ template <Stepping by, class Real, class Rows>
             unit = powerOfTwo(largest);
         }
         const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return withUnits ? element(i) * reciprocal : element(i); });
-        const Real least = withUnits ? leastSquares * reciprocal * reciprocal : none + leastSquares;
-        failed = failed | (squares < least);
+        failed = failed | (squares < (withUnits ? least * reciprocal * reciprocal : least));
         if (!withUnits) failed = failed | !(squares <= none + mostSquares);
 
         // Of two choices the one without cancellation.
