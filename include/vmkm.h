@@ -3208,8 +3208,8 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
  * `scratch` has the size that a GetBufSize function gives for `order`.
  * The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
  *
- * Returns the argument statuses, or vmkmErrNoConvergence when the iteration for a matrix does not end. That matrix then has the
- * eigenvalues found so far, in the last positions, and its vectors are not written.
+ * Returns the argument statuses, or vmkmErrNoConvergence when there is a matrix with a NaN or an infinity, or one whose iteration does not
+ * end: all its results are then NaN. The others are solved.
  */
 
 /*
@@ -3223,9 +3223,6 @@ vmkmStatusCode vmkmEigenValuesVectorsGetBufSize_64f(int32_t order, int32_t* scra
 
 /*
  * EigenValues: the eigenvalues alone.
- *
- * Elements of up to 1.2e-7 (32f) or 2.2e-16 (64f) off the diagonal may count as zero, however small the others are: multiply matrices
- * of small elements by a constant first. The iteration may not end when there are elements beyond 1e19 (32f) or 1e150 (64f).
  */
 
 /* the eigenvalues of src */
@@ -3260,9 +3257,6 @@ vmkmStatusCode vmkmEigenValues_ma_64f_P(const double* const* srcElemPtrs, int32_
  * The vectors of a complex pair in positions j and j + 1 have their real part in column j and their imaginary part in column j + 1. This
  * x belongs to the eigenvalue in position j, this y to the one in position j + 1; the conjugate vectors belong to the other one.
  * Every vector has the length 1, and the largest element of a complex one is real.
- *
- * The iteration may not end when there are elements beyond 1e19, in 64f too; for single matrices in 64f, beyond 1e150.
- * vmkmErrNoConvergence also says that nothing is left of a complex vector.
  */
 
 /* the eigenvalues and both sets of eigenvectors of src */
@@ -3328,9 +3322,6 @@ vmkmStatusCode vmkmEigenValuesVectors_ma_64f_P(const double* const* srcElemPtrs,
  *
  * `vectors` is what EigenValuesVectors writes to leftVectors or rightVectors, in the same layout: Left gives the vectors of the matrix
  * itself, Right those of its transpose.
- *
- * The elements must be within the range of float, up to 1e19, in double precision too: otherwise the iteration may not end.
- * vmkmErrNoConvergence of Right also says that nothing is left of a complex vector.
  */
 
 /* src * y = lambda * y */

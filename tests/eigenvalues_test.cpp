@@ -1,6 +1,9 @@
-// General eigenvalues and eigenvectors. What they must satisfy is tested on the caller's matrices; the few exact cases are worked by hand.
+// General eigenvalues and eigenvectors. Errors are measured on the caller's matrix, in order x epsilon x norm.
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <array>
+#include <cfenv>
 #include <cmath>
 #include <complex>
 #include <limits>
@@ -13,12 +16,18 @@ namespace {
 
 constexpr auto valuesM = VMKM_SINGLES(vmkmEigenValues_m);
 constexpr auto valuesMa = VMKM_ARRAYS(vmkmEigenValues_ma);
-constexpr auto vectorsM = VMKM_SINGLES(vmkmEigenValuesVectors_m);
-constexpr auto vectorsMa = VMKM_ARRAYS(vmkmEigenValuesVectors_ma);
+constexpr auto bothM = VMKM_SINGLES(vmkmEigenValuesVectors_m);
+constexpr auto bothMa = VMKM_ARRAYS(vmkmEigenValuesVectors_ma);
+constexpr auto leftM = VMKM_SINGLES(vmkmEigenValuesVectorsLeft_m);
+constexpr auto leftMa = VMKM_ARRAYS(vmkmEigenValuesVectorsLeft_ma);
+constexpr auto rightM = VMKM_SINGLES(vmkmEigenValuesVectorsRight_m);
+constexpr auto rightMa = VMKM_ARRAYS(vmkmEigenValuesVectorsRight_ma);
+
+enum Find { values, both, left, right };
 
 template <class T> constexpr T eps = std::numeric_limits<T>::epsilon();
 template <class T> constexpr T untouched = 77;
-using Complex = std::complex<double>;
+using Complex = std::complex<long double>;
 
 // Memory of exactly the stated size, off any alignment.
 template <class T> class Scratch {
@@ -29,12 +38,13 @@ public:
                                   : (single ? vmkmEigenValuesGetBufSize_32f : vmkmEigenValuesGetBufSize_64f);
         int32_t bytes = 0;
         EXPECT_EQ(size(order, &bytes), vmkmOk);
-        memory.resize(bytes + 1, 0xFF);  // NaN
+        memory = std::make_unique<unsigned char[]>(bytes + 1);
+        std::fill_n(memory.get(), bytes + 1, 0xFF);  // NaN
     }
-    T* data() { return reinterpret_cast<T*>(memory.data() + 1); }
+    T* data() { return reinterpret_cast<T*>(memory.get() + 1); }
 
 private:
-    std::vector<unsigned char> memory;
+    std::unique_ptr<unsigned char[]> memory;
 };
 
 // Matrices with room for all results, in one description.
@@ -44,272 +54,302 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
     std::vector<T> re, im;
 
     Problem(int order, int count, Gaps gaps = {})
-        : order(order),
-          count(count),
-          src(order, order, count, gaps),
-          right(order, order, count, gaps),
-          left(order, order, count, gaps),
-          re(order * count, untouched<T>),
-          im(re) {
+        : order(order), count(count), src(order, order, count, gaps), right(order, order, count, gaps), left(order, order, count, gaps) {
+        clear();
+    }
+    void clear() {
+        re.assign(order * count, untouched<T>), im = re;
         for (auto* vectors : {&right, &left}) {
-            for (int k = 0; k < count; ++k)
-                for (int i = 0; i < order * order; ++i) vectors->set(k, i / order, i % order, untouched<T>);
+            for (int k = 0; k < count; ++k) fill(*vectors, k, [](int, int) { return untouched<T>; });
             vectors->remember();
         }
     }
+    template <class Element> void fill(Objects<T, as, kind>& objects, int k, const Element& element) {
+        for (int i = 0; i < order; ++i)
+            for (int j = 0; j < order; ++j) objects.set(k, i, j, static_cast<T>(element(i, j)));
+    }
     void set(int k, const std::vector<double>& elements, double factor = 1) {
-        for (int i = 0; i < order * order; ++i) src.set(k, i / order, i % order, static_cast<T>(factor * elements[i]));
+        fill(src, k, [&](int i, int j) { return factor * elements[i * order + j]; });
         src.remember();
     }
-    vmkmStatusCode findValues() {
-        Scratch<T> scratch(order, false);
-        if constexpr (kind == Kind::matrix) return call(valuesM.get<T, as>(), src, re.data(), im.data(), order, scratch.data());
-        else return call(valuesMa.get<T, as>(), src, re.data(), im.data(), order, count, scratch.data());
-    }
-    vmkmStatusCode findVectors() {
-        Scratch<T> scratch(order, true);
-        if constexpr (kind == Kind::matrix)
-            return call(vectorsM.get<T, as>(), src, right, left, re.data(), im.data(), order, scratch.data());
-        else return call(vectorsMa.get<T, as>(), src, right, left, re.data(), im.data(), order, count, scratch.data());
+    vmkmStatusCode find(Find what) {
+        Scratch<T> scratch(order, what != values);
+        const auto run = [&](const auto& single, const auto& array, auto&... vectors) {
+            if constexpr (kind == Kind::matrix)
+                return call(single.template get<T, as>(), src, vectors..., re.data(), im.data(), order, scratch.data());
+            else return call(array.template get<T, as>(), src, vectors..., re.data(), im.data(), order, count, scratch.data());
+        };
+        if (what == values) return run(valuesM, valuesMa);
+        if (what == both) return run(bothM, bothMa, right, left);
+        return what == Find::left ? run(leftM, leftMa, left) : run(rightM, rightMa, right);
     }
 
     Complex value(int k, int j) const { return {re[k * order + j], im[k * order + j]}; }
 
-    // The eigenvector for the eigenvalue in position j, put together from the columns of a pair where it is complex.
-    std::vector<Complex> vector(const Objects<T, as, kind>& vectors, int k, int j) const {
-        const int first = im[k * order + j] < 0 ? j - 1 : j;
-        const double sign = value(k, j).imag() == 0 ? 0 : (first == j) == (&vectors == &right) ? 1 : -1;
-        std::vector<Complex> x(order);
-        for (int i = 0; i < order; ++i) x[i] = Complex(vectors(k, i, first), sign ? sign * vectors(k, i, first + 1) : 0);
-        return x;
+    // The results of member k, for comparisons of bits: eigenvalues, right and left vectors.
+    std::array<std::vector<T>, 3> results(int k) const {
+        std::array<std::vector<T>, 3> all;
+        for (const auto* parts : {&re, &im}) all[0].insert(all[0].end(), &(*parts)[k * order], &(*parts)[k * order] + order);
+        for (int i = 0; i < order * order; ++i)
+            all[1].push_back(right(k, i / order, i % order)), all[2].push_back(left(k, i / order, i % order));
+        return all;
     }
-    // The largest error of all vectors of member k: of their equations, relative to the matrix, and of their length.
-    double error(int k) const {
-        double norm = 0, worst = 0;
-        for (int i = 0; i < order * order; ++i) norm += std::abs(double{src(k, i / order, i % order)});
-        for (const auto* vectors : {&right, &left})
-            for (int j = 0; j < order; ++j) {
-                const std::vector<Complex> x = vector(*vectors, k, j);
-                double length = 0, residual = 0;
-                for (int i = 0; i < order; ++i) {
-                    Complex sum = -value(k, j) * x[i];
-                    for (int l = 0; l < order; ++l) sum += double{vectors == &left ? src(k, i, l) : src(k, l, i)} * x[l];
-                    length += std::norm(x[i]), residual += std::norm(sum);
-                }
-                for (const double e : {std::sqrt(residual) / norm, std::abs(std::sqrt(length) - 1)})
-                    worst = std::isnan(e) ? std::numeric_limits<double>::infinity() : std::max(worst, e);
+    long double norm(int k) const {
+        long double squares = 0;
+        for (int i = 0; i < order * order; ++i) squares += std::pow<long double>(src(k, i / order, i % order), 2);
+        return squares > 0 ? std::sqrt(squares) : 1;
+    }
+
+    // The largest error of a set of vectors, written for member k: of their equations, their lengths, and that a largest element is real.
+    double errorOf(const Objects<T, as, kind>& vectors, int k) const {
+        const long double size = norm(k);
+        const bool ofSource = &vectors == &left;
+        long double worst = 0;
+        for (int j = 0; j < order; ++j) {
+            const Complex lambda = value(k, j);
+            const int first = lambda.imag() < 0 ? j - 1 : j;
+            const int sign = lambda.imag() == 0 ? 0 : (first == j) == ofSource ? -1 : 1;
+            std::vector<Complex> x(order);
+            long double squares = 0, residual = 0, largest = 0, imaginary = 1;
+            for (int i = 0; i < order; ++i) {
+                x[i] = Complex(vectors(k, i, first), sign ? sign * vectors(k, i, first + 1) : 0);
+                squares += std::norm(x[i]), largest = std::max(largest, std::abs(x[i]));
             }
-        return worst;
+            for (int i = 0; i < order; ++i) {
+                Complex sum = -lambda * x[i];
+                for (int l = 0; l < order; ++l) sum += static_cast<long double>(ofSource ? src(k, i, l) : src(k, l, i)) * x[l];
+                residual += std::norm(sum);
+                if (std::abs(x[i]) > largest * (1 - 20 * eps<T>)) imaginary = std::min(imaginary, std::abs(x[i].imag()));
+            }
+            for (const long double e : {std::sqrt(residual) / size, std::abs(std::sqrt(squares) - 1), imaginary})
+                worst = std::isnan(e) ? std::numeric_limits<long double>::infinity() : std::max(worst, e);
+        }
+        return static_cast<double>(worst / (order * eps<T>));
+    }
+
+    // That of the eigenvalues: the sums of their powers are the traces of the matrix's powers, which settles every one.
+    double errorOfValues(int k) const {
+        const long double size = norm(k);
+        long double worst = 0;
+        std::vector<long double> power(order * order);
+        for (int i = 0; i < order; ++i) power[i * order + i] = 1;
+        for (int p = 1; p <= order; ++p) {
+            const auto last = power;
+            Complex sum = 0;
+            for (int i = 0; i < order; ++i) {
+                for (int j = 0; j < order; ++j) {
+                    long double& element = power[i * order + j] = 0;
+                    for (int l = 0; l < order; ++l) element += last[i * order + l] * src(k, l, j) / size;
+                }
+                sum += std::pow(value(k, i) / size, p) - power[i * order + i];
+            }
+            worst = std::isnan(std::abs(sum)) ? std::numeric_limits<long double>::infinity() : std::max(worst, std::abs(sum) / p);
+        }
+        return static_cast<double>(worst / (order * eps<T>));
     }
 };
 
-template <class Test> void forShapes(const Test& test) {
-    for (int order = 1; order <= 9; ++order)
-        for (const Gaps gaps : {Gaps{}, Gaps{.elem = 1, .row = 2, .object = 1, .shift = 1}}) {
-            SCOPED_TRACE(testing::Message() << "order " << order << ", gaps " << gaps.elem);
-            test(order, gaps);
-        }
-    test(30, Gaps{});
-}
-
-TEST(EigenValuesVectors, SatisfyTheirEquations) {
-    everywhere([]<class T, As as>() {
-        forShapes([](int order, Gaps gaps) {
-            const auto check = [&](auto problem) {
-                ASSERT_EQ(problem.findVectors(), vmkmOk);
-                for (int k = 0; k < problem.count; ++k) {
-                    EXPECT_LT(problem.error(k), 30 * eps<T>) << "member " << k;
-                    for (int j = 0; j < order; ++j) {
-                        const Complex value = problem.value(k, j);
-                        if (value.imag() > 0) {
-                            EXPECT_EQ(problem.value(k, j + 1), std::conj(value));
-                        }
-                        for (const auto* vectors : {&problem.right, &problem.left}) {
-                            const auto x = problem.vector(*vectors, k, j);
-                            const Complex largest =
-                                *std::max_element(x.begin(), x.end(), [](Complex a, Complex b) { return std::norm(a) < std::norm(b); });
-                            EXPECT_LT(std::abs(largest.imag()), 4 * eps<T>);
-                        }
-                    }
-                }
-                EXPECT_TRUE(problem.src.untouched() && problem.right.gapsUntouched() && problem.left.gapsUntouched());
-            };
-            check(Problem<T, as>(order, 20, gaps));
-            check(Problem<T, as, Kind::matrix>(order, 1, gaps));
-        });
-    });
-}
-
-// The sums of all powers of the eigenvalues are the traces of the matrix's powers: this settles every eigenvalue.
-TEST(EigenValues, HaveTheRightPowerSums) {
-    everywhere([]<class T, As as>() {
-        forShapes([](int order, Gaps gaps) {
-            const auto check = [&](auto problem) {
-                ASSERT_EQ(problem.findValues(), vmkmOk);
-                EXPECT_TRUE(problem.src.untouched());
-                for (int k = 0; k < problem.count; ++k) {
-                    double norm = 0;
-                    for (int i = 0; i < order * order; ++i) norm += std::pow(problem.src(k, i / order, i % order), 2);
-                    std::vector<double> power(order * order);
-                    for (int i = 0; i < order; ++i) power[i * order + i] = 1;
-                    for (int p = 1; p <= order; ++p) {
-                        const auto last = power;
-                        Complex sum = 0;
-                        for (int i = 0; i < order; ++i) {
-                            for (int j = 0; j < order; ++j) {
-                                double& element = power[i * order + j] = 0;
-                                for (int l = 0; l < order; ++l) element += last[i * order + l] * problem.src(k, l, j) / std::sqrt(norm);
-                            }
-                            sum += std::pow(problem.value(k, i) / std::sqrt(norm), p) - power[i * order + i];
-                        }
-                        EXPECT_LT(std::abs(sum), 20 * order * eps<T>) << "member " << k << ", power " << p;
-                    }
-                }
-            };
-            check(Problem<T, as>(order, 20, gaps));
-            check(Problem<T, as, Kind::matrix>(order, 1, gaps));
-        });
-    });
-}
-
-TEST(EigenValues, StandInTheOrderOfTheDiagonal) {
-    const struct {
-        int order;
-        std::vector<double> matrix;
-        std::vector<Complex> values;
-    } cases[] = {
-        {1, {-3}, {-3}},
-        {2, {2, 5, 0, 7}, {7, 2}},
-        {2, {2, 0, 5, 7}, {2, 7}},
-        {2, {0, 1, 1, 0}, {-1, 1}},
-        {2, {1, 2, 3, 1}, {1 - std::sqrt(6), 1 + std::sqrt(6)}},
-        {2, {1, -2, 3, 1}, {{1, std::sqrt(6)}, {1, -std::sqrt(6)}}},
-        {3, {0, 0, 1, 1, 0, 0, 0, 1, 0}, {{-0.5, std::sqrt(0.75)}, {-0.5, -std::sqrt(0.75)}, 1}},
-        {3, {4, 1, 2, -3, 2, 5, 1, -1, 3}, {5, {2, std::sqrt(8)}, {2, -std::sqrt(8)}}},
-    };
-    everywhere([&]<class T, As as>() {
-        for (const auto& [order, matrix, values] : cases)
-            for (const bool vectors : {false, true}) {
-                Problem<T, as> problem(order, 1);
-                problem.set(0, matrix);
-                ASSERT_EQ(vectors ? problem.findVectors() : problem.findValues(), vmkmOk);
-                for (int j = 0; j < order; ++j)
-                    EXPECT_LT(std::abs(problem.value(0, j) - values[j]), 40 * eps<T>) << j << " of " << matrix[0];
+// Finds everything, and expects errors below `most`. Each function gives the same eigenvalues and vectors, and writes no others.
+template <class AnyProblem> void expectSolved(AnyProblem& problem, double most) {
+    ASSERT_EQ(problem.find(both), vmkmOk);
+    for (int k = 0; k < problem.count; ++k) {
+        EXPECT_LT(problem.errorOfValues(k), most) << "member " << k;
+        EXPECT_LT(problem.errorOf(problem.right, k), most) << "member " << k;
+        EXPECT_LT(problem.errorOf(problem.left, k), most) << "member " << k;
+        for (int j = 0; j < problem.order; ++j)
+            if (problem.value(k, j).imag() > 0) {
+                ASSERT_LT(j + 1, problem.order);
+                EXPECT_EQ(problem.value(k, j + 1), std::conj(problem.value(k, j)));
             }
-    });
-}
+    }
+    EXPECT_TRUE(problem.src.untouched() && problem.right.gapsUntouched() && problem.left.gapsUntouched());
 
-TEST(EigenValues, TakeElementsUpToEpsilonForZero) {
-    everywhere([]<class T, As as>() {
-        Problem<T, as> problem(2, 2);
-        problem.set(0, {1, eps<T>, 1, 1});
-        problem.set(1, {1, 1.001 * eps<T>, 1, 1});
-        ASSERT_EQ(problem.findValues(), vmkmOk);
-        EXPECT_EQ(problem.value(0, 1), Complex(1));
-        EXPECT_NEAR(std::abs(problem.value(1, 1) - 1.0), std::sqrt(eps<T>), std::sqrt(eps<T>) / 100);
-    });
-}
-
-// Repeated eigenvalues with a single eigenvector, and elements whose squares are out of range.
-TEST(EigenValuesVectors, StayAccurate) {
-    everywhere([]<class T, As as>() {
-        constexpr bool single = sizeof(T) == 4;
-        const double large = single ? 1e10 : 1e18, huge = single ? 1e24 : 1e160;
-        const double a = single ? 1e-22 : 1e-161, b = single ? 1e-20 : 1e-160, c = single ? 1e-24 : 1e-170, d = single ? 1e-15 : 1e-50;
-        const std::vector<double> matrices[] = {
-            {0, eps<T> / 10, 1, 0},
-            {0, 0, 1, 0},
-            {1, 1, 0, 1},
-            {1, 2.5 * eps<T>, 1, 1},
-            {2, -1, 1, 0},
-            {2, 1, -1, 0},
-            {1, 2, 3, 4},
-            {1, -2, 3, 1},
-            {4, 1, 2, -3, 2, 5, 1, -1, 3},
-            {1, 2, 3, 4, 5, 6, 7, 8, 10},
-            {1, 2e-4, 3e-8, 4e-12, 5e-4, 6e-8, 7e-12, 8e-16, 1e-8, 3e-12, 2e-16, 5e-20, 4e-12, 7e-16, 6e-20, 9e-24},
-            {0, large, large, 0, 0, large, 0, 0, 0},
-            {0, 0, 0, large, 0, 0, large, large, 0},
-            {1, 2 * a, 3 * a, 1, 2, 3, 3, -1, 1},
-            {1, 0, 0, 0, 0, b, 0, 0, 0, 0, b, c, 0, 0, -c, b},
-            {1, 0, 0, 0, 0, 4 * d, d, 2 * d, 0, -3 * d, 2 * d, 5 * d, 0, d, -d, 3 * d},
-        };
-        for (const std::vector<double>& matrix : matrices)
-            for (const double factor : {1.0, huge, 1 / huge, eps<T> / 10.0, 1e-32}) {
-                const int order = static_cast<int>(std::sqrt(matrix.size()));
-                if (factor != 1 && order > (factor > 1 ? 2 : 4)) continue;  // larger ones must be in the range that the iteration needs
-                Problem<T, as> problem(order, 1);
-                problem.set(0, matrix, factor);
-                ASSERT_EQ(problem.findVectors(), vmkmOk);
-                EXPECT_LT(problem.error(0), 20 * eps<T>) << testing::PrintToString(matrix) << " * " << factor;
-            }
-    });
-}
-
-TEST(EigenValuesVectors, MayTakeThePlaceOfTheMatrix) {
-    for (const int order : {1, 2, 5}) {
-        Problem<double, As::standard> apart(order, 3), inPlace(order, 3);
-        ASSERT_EQ(apart.findVectors(), vmkmOk);
-        Scratch<double> scratch(order, true);
-        ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
-                       3, scratch.data()),
-                  vmkmOk);
-        EXPECT_EQ(inPlace.re, apart.re);
-        for (int k = 0; k < 3; ++k) EXPECT_EQ(inPlace.src(k, 0, order - 1), apart.right(k, 0, order - 1));
+    const auto all = problem.results(problem.count - 1);
+    for (const Find what : {values, left, right}) {
+        problem.clear();
+        ASSERT_EQ(problem.find(what), vmkmOk);
+        const auto some = problem.results(problem.count - 1);
+        EXPECT_EQ(some[0], all[0]);
+        EXPECT_EQ(some[1] == all[1], what == right);
+        EXPECT_EQ(some[2] == all[2], what == left);
+        EXPECT_EQ(problem.right.untouched(), what != right);
+        EXPECT_EQ(problem.left.untouched(), what != left);
     }
 }
 
-TEST(EigenValuesVectors, AMemberThatFailsEndsTheArray) {
+TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
     everywhere([]<class T, As as>() {
-        for (const bool vectors : {false, true}) {
-            Problem<T, as> problem(4, 3);
-            problem.set(1, {NAN, 1, 0, 0, 1, 1, 1, 0, 1, 1, 1, 0, 1, 1, 1, 5});
-            ASSERT_EQ(vectors ? problem.findVectors() : problem.findValues(), vmkmErrNoConvergence);
-            for (int j = 0; j < 12; ++j) {
-                EXPECT_EQ(problem.re[j] == untouched<T>, j >= 4 && j != 7) << j;
-                EXPECT_EQ(problem.im[j] == untouched<T>, j >= 4 && j != 7) << j;
+        for (int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 17, 30})
+            for (const Gaps& gaps : {Gaps{}, Gaps{.elem = 1, .row = 2, .object = 1, .shift = 1}}) {
+                SCOPED_TRACE(testing::Message() << "order " << order << ", gaps " << gaps.elem);
+                Problem<T, as> several(order, order < 10 ? 21 : 3, gaps);
+                expectSolved(several, 8);
+                Problem<T, as, Kind::matrix> one(order, 1, gaps);
+                expectSolved(one, 8);
             }
-            EXPECT_EQ(problem.value(1, 3), Complex(5));
-            if (!vectors) continue;
-            EXPECT_LT(problem.error(0), 30 * eps<T>);
-            for (const auto* written : {&problem.right, &problem.left})
-                for (int k = 1; k < 3; ++k)
-                    for (int i = 0; i < 16; ++i) ASSERT_EQ((*written)(k, i / 4, i % 4), untouched<T>);
+    });
+}
+
+// The caller's rounding, and results and operands that are flushed to zero.
+class Mode {
+public:
+    explicit Mode(int rounding, bool flush = false) : before(_mm_getcsr()) {
+        std::fesetround(rounding);
+        if (flush) _mm_setcsr(_mm_getcsr() | 0x8040);
+    }
+    ~Mode() { std::fesetround(FE_TONEAREST), _mm_setcsr(before); }
+
+private:
+    unsigned before;
+};
+
+// Fewer vectors than eigenvalues, eigenvalues that agree, iterations that go round in circles, elements of very different sizes; all of
+// them at any scale and in every mode.
+TEST(GeneralEigen, SolvesUnkindMatrices) {
+    const std::vector<double> matrices[] = {
+        {0, 0, 0, 0},
+        {0, 1, 0, 0},
+        {0, 0, 1, 0},
+        {0, 1, 1, 0},
+        {1, 1, 0, 1},
+        {1, 1e-17, 1, 1},
+        {1, 1e-8, 1, 1},
+        {2, -1, 1, 0},
+        {1, -2, 3, 2},
+        {1, 2, 3, 4, 5, 6, 7, 8, 10},
+        {0, 0, 3, 1, -1, 0, 0, 3, 0},
+        {0, 1, 0, 0, 0, 1, 0, 0, 0},
+        {0, 0, 1, 1, 0, 0, 0, 1, 0},
+        {-.93, -.42, .11, .08, .65, .19, -.85, -.8, -.86},
+        {0, 0, -1, -4, 0, 0, -5, 5, 1, 5, 0, 0, 4, -5, 0, 0},
+        {0, 0, 0, 1, 0, -1, 1, 1, 0, 1, -1, 0, 0, -1, -1, -1},
+        {2, 1, 0, 0, 0, 2, 0, 0, 0, 0, 2, 1, 0, 0, 0, 2},
+        {0, 1, 0, 0, -1, 0, 0, 0, 1, 0, 0, 1, 0, 1, -1, 0},
+        {0, 1, 0, 2, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 2},
+        {1, 2e-4, 3e-8, 4e-12, 5e-4, 6e-8, 7e-12, 8e-16, 1e-8, 3e-12, 2e-16, 5e-20, 4e-12, 7e-16, 6e-20, 9e-24},
+        {1, 0, 0, 0, 0, 4e-15, 1e-15, 2e-15, 0, -3e-15, 2e-15, 5e-15, 0, 1e-15, -1e-15, 3e-15},
+        {1, 1, 2, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},
+        {1, 2, 1, 0, 1, 2, 0, 2, 1, 1, 1, 1, 0, 0, 2, 1, 0, 2, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 2, 0, 0, 0, 0, 0, 1},
+    };
+    const auto solve = [&]<class T>(T) {
+        constexpr bool single = sizeof(T) == 4;
+        for (const std::vector<double>& matrix : matrices)
+            for (const double factor : {1.0, 1e-8, single ? 1e-28 : 1e-280, single ? 1e25 : 1e200, single ? 1e37 : 1e307})
+                for (const int rounding : {FE_TONEAREST, FE_TOWARDZERO, FE_UPWARD, FE_DOWNWARD})
+                    for (const bool flush : {false, true}) {
+                        const int order = static_cast<int>(std::sqrt(matrix.size()));
+                        Problem<T, As::standard> problem(order, 2);
+                        problem.set(0, matrix, factor), problem.set(1, matrix, factor);
+                        {
+                            const Mode mode(rounding, flush);
+                            ASSERT_EQ(problem.find(both), vmkmOk);
+                        }
+                        const double error =
+                            std::max({problem.errorOfValues(0), problem.errorOf(problem.right, 0), problem.errorOf(problem.left, 0)});
+                        EXPECT_LT(error, rounding == FE_TONEAREST ? 5 : 20)
+                            << testing::PrintToString(matrix) << " * " << factor << ", rounding " << rounding << ", flush " << flush;
+                    }
+    };
+    solve(0.0f), solve(0.0);
+}
+
+TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
+    const struct {
+        std::vector<double> matrix;
+        std::vector<Complex> values;
+    } cases[] = {
+        {{-3}, {-3}},
+        {{2, 5, 0, 7}, {7, 2}},
+        {{2, 0, 5, 7}, {2, 7}},
+        {{0, 1, 1, 0}, {-1, 1}},
+        {{1, 2, 2, 1}, {-1, 3}},
+        {{1, 2, 3, 1}, {1 - std::sqrt(6), 1 + std::sqrt(6)}},
+        {{1, -2, 3, 1}, {{1, std::sqrt(6)}, {1, -std::sqrt(6)}}},
+        {{3, 0, 0, 4, 1, 0, 5, 6, 2}, {3, 1, 2}},
+        {{0, 0, 1, 1, 0, 0, 0, 1, 0}, {{-0.5, std::sqrt(0.75)}, {-0.5, -std::sqrt(0.75)}, 1}},
+        {{4, 1, 2, -3, 2, 5, 1, -1, 3}, {5, {2, std::sqrt(8)}, {2, -std::sqrt(8)}}},
+    };
+    everywhere([&]<class T, As as>() {
+        for (const auto& [matrix, expected] : cases) {
+            const int order = expected.size();
+            Problem<T, as> problem(order, 1);
+            problem.set(0, matrix);
+            ASSERT_EQ(problem.find(values), vmkmOk);
+            for (int j = 0; j < order; ++j)
+                EXPECT_LT(std::abs(problem.value(0, j) - expected[j]), 40 * eps<T>) << j << " of " << testing::PrintToString(matrix);
         }
     });
 }
 
-// Each member gets the bits that it would get alone, on any number of threads.
-TEST(EigenValuesVectors, MembersDoNotDependOnEachOther) {
+TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
+    for (const int order : {1, 2, 5, 26}) {
+        Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
+        ASSERT_EQ(apart.find(both), vmkmOk);
+        Scratch<double> scratch(order, true);
+        ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
+                       9, scratch.data()),
+                  vmkmOk);
+        for (int k = 0; k < 9; ++k) {
+            EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
+            for (int i = 0; i < order * order; ++i) ASSERT_EQ(inPlace.src(k, i / order, i % order), apart.right(k, i / order, i % order));
+        }
+    }
+}
+
+// Each member gets the bits that it would get alone, whatever stands beside it, on any number of threads. One that has a NaN or an infinity
+// gets nothing but NaN.
+TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
     everywhere([]<class T, As as>() {
-        for (const int order : {3, 8}) {
-            const int count = 2000;
+        const T infinity = std::numeric_limits<T>::infinity(), most = std::numeric_limits<T>::max();
+        for (const int order : {2, 3, 8, 25}) {
+            const int count = order < 25 ? 1001 : 61;
             Problem<T, as> all(order, count);
+            const auto fails = [](int k) { return k % 7 == 3 || k % 50 == 16; };
+            for (int k = 0; k < count; ++k) {
+                if (k % 10 == 1) all.src.set(k, order - 1, k % order, most);
+                if (k % 10 == 5) all.fill(all.src, k, [](int i, int j) { return i == j; });
+                if (fails(k))
+                    all.src.set(k, k % order, order - 1, k % 2 ? std::numeric_limits<T>::quiet_NaN() : k % 4 ? infinity : -infinity);
+            }
             const auto check = [&] {
-                for (int k = 0; k < count; k += 111) {
-                    Problem<T, As::standard> one(order, 1);
-                    for (int i = 0; i < order * order; ++i) one.src.set(0, i / order, i % order, all.src(k, i / order, i % order));
-                    ASSERT_EQ(one.findVectors(), vmkmOk);
-                    for (int j = 0; j < order; ++j) ASSERT_EQ(one.value(0, j), all.value(k, j));
-                    for (int i = 0; i < order * order; ++i) {
-                        ASSERT_EQ(one.right(0, i / order, i % order), all.right(k, i / order, i % order));
-                        ASSERT_EQ(one.left(0, i / order, i % order), all.left(k, i / order, i % order));
-                    }
+                for (int k = 0; k < count; k += k % 100 < 20 ? 1 : 80) {
+                    Problem<T, As::standard, Kind::matrix> one(order, 1);
+                    copyMember(one.src, all.src, k);
+                    ASSERT_EQ(one.find(both), fails(k) ? vmkmErrNoConvergence : vmkmOk);
+                    const auto results = all.results(k), alone = one.results(0);
+                    for (int set = 0; set < 3; ++set)
+                        if (fails(k))
+                            for (const auto* numbers : {&results[set], &alone[set]})
+                                ASSERT_TRUE(std::all_of(numbers->begin(), numbers->end(), [](T x) { return std::isnan(x); })) << k;
+                        else ASSERT_EQ(results[set], alone[set]) << "member " << k << " of order " << order;
                 }
             };
-            ASSERT_EQ(all.findVectors(), vmkmOk);
+            ASSERT_EQ(all.find(both), vmkmErrNoConvergence);
             check();
             onSeveralThreads([&] {
-                std::fill(all.re.begin(), all.re.end(), untouched<T>);
-                ASSERT_EQ(all.findVectors(), vmkmOk);
+                all.clear();
+                ASSERT_EQ(all.find(both), vmkmErrNoConvergence);
             });
             check();
         }
     });
 }
 
+TEST(GeneralEigen, StaysOnItsThreadUpToItsLimit) {
+    const auto check = [](Find what, int order, int most) {
+        const Core core({.threads = 8});
+        EXPECT_EQ((Problem<float, As::standard>(order, most).find(what)), vmkmOk);
+        EXPECT_EQ(core.threadsAsked, 0);
+        EXPECT_EQ((Problem<float, As::standard>(order, most + 1).find(what)), vmkmOk);
+        EXPECT_EQ(core.threadsAsked, 1);
+    };
+    for (const auto& [order, most] : {std::pair{1, 125}, {2, 35}, {3, 16}, {6, 4}, {12, 1}})
+        for (const Find what : {both, left, right}) check(what, order, most);
+    check(values, 1, 125), check(values, 4, 12);
+}
+
 // Mends one argument after another: what is still wrong decides the status.
-TEST(EigenValuesVectors, ChecksInOrder) {
+TEST(GeneralEigen, ChecksInOrder) {
     everywhere([]<class T, As as>() {
         for (const bool vectors : {false, true}) {
             constexpr vmkmStatusCode badPlace = as == As::standard ? vmkmErrBadStride : vmkmErrBadOffset;
@@ -318,8 +358,7 @@ TEST(EigenValuesVectors, ChecksInOrder) {
             T* realParts = nullptr;
             Scratch<T> scratch(2, true);
             const auto status = [&] {
-                if (vectors)
-                    return call(vectorsMa.get<T, as>(), p.src, p.right, p.left, realParts, p.im.data(), order, count, scratch.data());
+                if (vectors) return call(bothMa.get<T, as>(), p.src, p.right, p.left, realParts, p.im.data(), order, count, scratch.data());
                 return call(valuesMa.get<T, as>(), p.src, realParts, p.im.data(), order, count, scratch.data());
             };
             const auto mend = [](auto& what, auto value) { what = value; };
@@ -348,7 +387,7 @@ TEST(EigenValuesVectors, ChecksInOrder) {
     });
 }
 
-TEST(EigenValuesVectors, NeedsAllPointers) {
+TEST(GeneralEigen, NeedsAllPointers) {
     double m = 1;
     const auto run = [&](int without) {
         const auto p = [&](int i) { return i == without ? nullptr : &m; };
@@ -357,7 +396,7 @@ TEST(EigenValuesVectors, NeedsAllPointers) {
     for (int i = 0; i < 6; ++i) EXPECT_EQ(run(i), vmkmErrNullPointer) << i;
 }
 
-TEST(EigenValues, SizeOfScratch) {
+TEST(GeneralEigen, SizeOfScratch) {
     int32_t bytes = 7;
     EXPECT_EQ(vmkmEigenValuesGetBufSize_32f(0, nullptr), vmkmErrNullPointer);
     EXPECT_EQ(vmkmEigenValuesGetBufSize_32f(0, &bytes), vmkmErrSizeNotPositive);

@@ -1,5 +1,7 @@
 #include "eigen/members.h"
 
+// Eigenvalues of general matrices, alone or with eigenvectors. They are found for the transpose: so its vectors are the first side, and the
+// eigenvalues of a lower triangular matrix stand in the order of its diagonal.
 namespace vmkm::general {
 namespace {
 
@@ -13,44 +15,27 @@ template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, D
     return vmkmOk;
 }
 
-struct ValuesOnly {
-    template <class T> static vmkmStatusCode solve(Memory<T> memory, Eigenvalues<T> values) {
-        const auto h = memory.matrix();
-        const Work<T> work = memory.work(0);
-        reduceToHessenberg(h, work.norms, work.parts[0]);
-        clearBelowSubdiagonal(h);
-        return iterate<ShiftsFrom::elements>(h, NoVectors{}, values);
-    }
-};
-
-template <ShiftsFrom from> struct BothSides {
-    template <class T> static vmkmStatusCode solve(Memory<T> memory, Eigenvalues<T> values) {
-        const Work<T> work = memory.work(2);
-        if (const auto failure = findSchurForm<from>(memory, work, values)) return failure;
-        const auto t = memory.matrix(), right = memory.vectors(0), left = memory.vectors(1);
-        std::copy_n(right.elements, t.n * t.n, left.elements);
-        if (const auto failure = findRightVectors(t, right, work)) return failure;
-        findLeftVectors(t, left, work);
-        return vmkmOk;
-    }
-};
-
-template <class X> struct EigenValues {
+template <class X> struct Values {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> realParts, Dense<T> imaginaryParts,
                                          SquareShape order, CountOf<X> count, Dense<T> scratch) {
-        return solveMembers<ValuesOnly>(order, count, scratch, realParts, imaginaryParts, src);
+        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {});
     }
 };
-
-template <class X> struct EigenValuesVectors {
+template <class X, Of side> struct OneSided {
+    template <class T, class D>
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> vectors,
+                                         Dense<T> realParts, Dense<T> imaginaryParts, SquareShape order, CountOf<X> count,
+                                         Dense<T> scratch) {
+        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {side}, vectors);
+    }
+};
+template <class X> struct BothSides {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> rightVectors,
                                          typename X::template Operand<D, T> leftVectors, Dense<T> realParts, Dense<T> imaginaryParts,
                                          SquareShape order, CountOf<X> count, Dense<T> scratch) {
-        // Single matrices in double precision keep it for the shifts as well.
-        using Stages = BothSides<X::array || sizeof(T) == 4 ? ShiftsFrom::floats : ShiftsFrom::elements>;
-        return solveMembers<Stages>(order, count, scratch, realParts, imaginaryParts, src, rightVectors, leftVectors);
+        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {Of::transpose, Of::source}, rightVectors, leftVectors);
     }
 };
 
@@ -61,9 +46,13 @@ VMKM_EXPORT(vmkmEigenValuesGetBufSize_64f, scratchSize<double, false>)
 VMKM_EXPORT(vmkmEigenValuesVectorsGetBufSize_32f, scratchSize<float, true>)
 VMKM_EXPORT(vmkmEigenValuesVectorsGetBufSize_64f, scratchSize<double, true>)
 
-VMKM_EXPORT_SINGLES(vmkmEigenValues_m, EigenValues<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValues_ma, EigenValues<ma>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, EigenValuesVectors<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, EigenValuesVectors<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValues_m, Values<m>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValues_ma, Values<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, BothSides<m>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, BothSides<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsLeft_m, OneSided<m, Of::source>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsLeft_ma, OneSided<ma, Of::source>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsRight_m, OneSided<m, Of::transpose>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsRight_ma, OneSided<ma, Of::transpose>)
 
 }  // namespace vmkm::general

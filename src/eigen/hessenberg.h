@@ -1,38 +1,60 @@
 #pragma once
-#include "eigen/reflection.h"
+#include <limits>
 
-// The first stage: M = Q H Q^T, where H is zero below its first subdiagonal.
+#include "arithmetic/numbers.h"
+
+// The first stage of the general eigenproblem: M = Z H Z^T, where H is zero below its first subdiagonal.
+//
+// `Real` is the same number of several matrices, or of one (arithmetic/numbers.h). Their largest elements are near 1.
 namespace vmkm::general {
 
-// Turns M into H. The reflections stay below the subdiagonal and in `taus`; `work` is room for a column.
-template <class T> void reduceToHessenberg(Square<T> m, T* taus, T* work) {
-    for (std::ptrdiff_t k = 0; k + 2 < m.n; ++k) {
-        T* const v = &m(k + 2, k);
-        const auto [tau, beta] = reflect(m(k + 1, k), v, m.n - k - 2);
-        m(k + 1, k) = beta;
-        taus[k] = tau;
-        if (!(std::abs(tau) > tiny<T>)) continue;
-        reflectColumns(m, k + 1, tau, v, work);
-        reflectRows(m, k + 1, k + 1, tau, v);
-    }
-}
+template <class Real> constexpr NumberOf<Real> eps = std::numeric_limits<NumberOf<Real>>::epsilon();
 
-// Q, as the product of these reflections.
-template <class T> void formOrthogonal(Square<T> h, const T* taus, Square<T> q) {
-    std::fill_n(q.elements, q.n * q.n, T{0});
-    for (std::ptrdiff_t k = 0; k < q.n; ++k) q(k, k) = 1;
-    for (std::ptrdiff_t k = q.n - 3; k >= 0; --k) {
-        const T* const v = &h(k + 2, k);
-        const T tau = taus[k];
-        if (std::abs(tau) > tiny<T>) reflectRows(q, k + 1, k + 2, tau, v);
-        q(k + 1, k + 1) = 1 - tau;
-        for (std::ptrdiff_t r = k + 2; r < q.n; ++r) q(r, k + 1) = -tau * v[r - k - 2];
-    }
-}
+// A square matrix, row after row.
+template <class Real> struct Square {
+    Real* elements;
+    std::ptrdiff_t n;
 
-// Removes the reflections from H.
-template <class T> void clearBelowSubdiagonal(Square<T> h) {
-    for (std::ptrdiff_t c = 0; c + 2 < h.n; ++c) std::fill(&h(c + 2, c), h.column(c + 1), T{0});
+    Real* row(std::ptrdiff_t i) const { return elements + i * n; }
+    Real& operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return row(i)[j]; }
+};
+
+// I - tau v v^T turns (first, rest) into (beta, 0). v is 1, then the rest / divisor: this form of it has the smallest errors.
+template <class Real> struct Reflection {
+    Real beta, tau, divisor;
+
+    Reflection(const Real& first, const Real& squaresOfRest) {
+        constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / eps<Real>;
+        const Mask<Real> none = squaresOfRest < least;
+        const Real length = squareRoot(first * first + squaresOfRest);
+        beta = choose(none, first, choose(first < Real{}, length, -length));
+        divisor = choose(none, Real(1), first - beta);
+        tau = choose(none, Real{}, (beta - first) / choose(none, Real(1), beta));
+    }
+};
+
+// Turns M into H. Z^T, the identity at first, is left out if it has no elements. `v` is room for a column.
+template <class Real> void reduceToHessenberg(Square<Real> m, Square<Real> zTransposed, Real* v) {
+    const std::ptrdiff_t n = m.n;
+    for (std::ptrdiff_t k = 1; k + 1 < n; ++k) {
+        Real squares{};
+        for (std::ptrdiff_t i = k + 1; i < n; ++i) squares = squares + m(i, k - 1) * m(i, k - 1);
+        const Reflection<Real> reflection(m(k, k - 1), squares);
+        m(k, k - 1) = reflection.beta;
+        for (std::ptrdiff_t i = k + 1; i < n; ++i) v[i] = m(i, k - 1) / reflection.divisor, m(i, k - 1) = Real{};
+
+        const auto reflect = [&](Real* x, std::ptrdiff_t step) {  // elements k to n - 1 of a row or column; x is the first of them
+            Real sum = x[0];
+            for (std::ptrdiff_t i = k + 1; i < n; ++i) sum = sum + v[i] * x[(i - k) * step];
+            sum = sum * reflection.tau;
+            x[0] = x[0] - sum;
+            for (std::ptrdiff_t i = k + 1; i < n; ++i) x[(i - k) * step] = x[(i - k) * step] - v[i] * sum;
+        };
+        for (std::ptrdiff_t j = k; j < n; ++j) reflect(&m(k, j), n);
+        for (std::ptrdiff_t i = 0; i < n; ++i) reflect(&m(i, k), 1);
+        if (zTransposed.elements)
+            for (std::ptrdiff_t j = 1; j < n; ++j) reflect(&zTransposed(k, j), n);
+    }
 }
 
 }  // namespace vmkm::general

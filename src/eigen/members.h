@@ -1,67 +1,143 @@
 #pragma once
 #include <cstdint>
 
+#include "arithmetic/together.h"
 #include "eigen/eigenvectors.h"
-#include "eigen/hessenberg.h"
 #include "eigen/qr_iteration.h"
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include "frame/road.h"
 
-// One general matrix after another: what the functions have in common.
+// General matrices: several at a time up to some order, larger ones one by one.
 namespace vmkm::general {
 
-// Memory for a matrix of order n: n x n elements for it and for each set of vectors, then some columns to work in.
-template <class T> struct Memory {
-    T* elements;
-    std::ptrdiff_t n;
-
-    Square<T> matrix() const { return {elements, n}; }
-    Square<T> vectors(int set) const { return {elements + (set + 1) * n * n, n}; }
-    Work<T> work(int sets) const {
-        T* const first = vectors(sets).elements;
-        return {first, {first + n, first + 2 * n}};
-    }
-};
-
-// M = Z T Z^T: leaves T in place of the matrix and Z in the first set of vectors.
-template <ShiftsFrom from, class T> [[gnu::noinline]] vmkmStatusCode findSchurForm(Memory<T> memory, Work<T> work, Eigenvalues<T> values) {
-    const auto h = memory.matrix(), z = memory.vectors(0);
-    // Of elements that are not negligible, the squares and the roundings to float must not vanish.
-    constexpr T leastRounded = from == ShiftsFrom::floats ? std::numeric_limits<float>::min() : 0;
-    values.unit = scaleUp(h, std::max(std::sqrt(std::numeric_limits<T>::min()), leastRounded) / eps<T>);
-    reduceToHessenberg(h, work.norms, work.parts[0]);
-    formOrthogonal(h, work.norms, z);
-    clearBelowSubdiagonal(h);
-    return iterate<from>(h, z, values);
-}
-
-// The elements that a matrix of order n needs of the caller's scratch memory, for eigenvalues alone or with vectors. A few are left over.
+// The elements that a matrix of order n needs of the caller's scratch memory, for eigenvalues alone or with vectors.
 constexpr int64_t scratchElements(int64_t n, bool vectors) { return n * ((vectors ? 3 : 1) * n + 5); }
 
-// Callers' memory need not be aligned, but there is more than needed.
-template <class T> T* aligned(void* scratch) {
-    constexpr std::uintptr_t boundary = 16;
-    const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % boundary;
-    return reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? boundary - beyond : 0));
+// Those elements, for one matrix or for several.
+template <class Real> struct Memory {
+    Real* elements;
+    std::ptrdiff_t n;
+    bool withVectors;
+
+    Square<Real> matrix(int i) const { return {elements + i * n * n, n}; }
+    Real* column(int i) const { return matrix(withVectors ? 3 : 1).elements + i * n; }
+    TriangularForm<Real> form() const {
+        if (withVectors) return {matrix(0), column(0), matrix(1), matrix(2)};
+        return {matrix(0), column(0), {nullptr, n}, {nullptr, n}};
+    }
+    Eigenvector<Real> vector() const { return {column(1), column(2), reinterpret_cast<Complex<Real>*>(column(3))}; }
+};
+
+// The eigenvalues of the matrix in this memory are its form's diagonal times `unit`. Of a matrix that fails, all results are multiplied by
+// a NaN.
+template <class Real> struct Result {
+    Real unit, one;
+    bool failed;
+};
+
+// Divides by the power of two at the largest element: exact, and then no tolerance depends on the matrix's size, nor does anything
+// overflow. A matrix that has a NaN or an infinity becomes 0, to end at once.
+template <class Real> [[gnu::noinline]] Result<Real> findForm(const Memory<Real>& memory) {
+    using Limits = std::numeric_limits<NumberOf<Real>>;
+    const TriangularForm<Real> form = memory.form();
+    const std::ptrdiff_t n = memory.n;
+    Real* const end = form.t.row(n);
+    Real largest{};
+    Mask<Real> finite = Real{} == Real{};
+    for (const Real* x = form.t.elements; x != end; ++x)
+        largest = larger(largest, magnitude(*x)), finite = finite & (magnitude(*x) < Real(Limits::infinity()));
+    const Real unit = powerOfTwo(largest), inverse = Real(1) / unit;
+    for (Real* x = form.t.elements; x != end; ++x) *x = choose(finite, *x * inverse, Real{});
+    if (memory.withVectors) {
+        std::fill(form.re.elements, form.im.row(n), Real{});
+        for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = Real(1);
+    }
+    reduceToHessenberg(form.t, form.re, memory.column(1));
+    const Mask<Real> failed = iterate(form.t, form.re) | !finite;
+    makeTriangular(form);
+    const Real one = choose(failed, Real(Limits::quiet_NaN()), Real(1));
+    return {unit * one, one, any(failed)};
 }
 
-template <class Matrix, class T> void copyIn(const Matrix& matrix, std::ptrdiff_t n, T* elements) {
-    for (std::ptrdiff_t i = 0; i < n; ++i)
-        for (std::ptrdiff_t j = 0; j < n; ++j) elements[i * n + j] = load(matrix.at(i, j));
-}
-template <class Matrix, class T> void copyOut(const T* vectors, std::ptrdiff_t n, const Matrix& destination) {
-    for (std::ptrdiff_t i = 0; i < n; ++i)
-        for (std::ptrdiff_t j = 0; j < n; ++j) store(destination.at(i, j), vectors[j * n + i]);
+template <class Real> void keep(std::ptrdiff_t member, const Real& x, NumberOf<Real>* to) {
+    const auto number = numberOf(member, x);
+    store(to, number == 0 ? 0 : number);  // never -0
 }
 
-// The road of every call. `Stages::solve(memory, values)` computes the eigenvalues of the matrix in a Memory<T>, and the sets of vectors
-// that the function returns. Row i of the caller's matrix is column i there: M is its transpose. Set i of the vectors goes to destination
-// i, one vector a column.
-template <class Stages, class Many, class T, class Source, class... Destinations>
+// Which matrix the vectors belong to: the source, or its transpose.
+enum class Of { source, transpose };
+
+// Finds the vectors of a group of members.
+template <class Real, class Vectors>
+void findVectors(const Memory<Real>& memory, const Real& length, const Group<lanesOf<Real>>& group, Of side, const Vectors& vectors) {
+    const TriangularForm<Real> form = memory.form();
+    const Eigenvector<Real> v = memory.vector();
+    const std::ptrdiff_t n = memory.n;
+    const bool transposed = side == Of::source;
+    if (transposed) transpose(form);
+    for (std::ptrdiff_t i = 0; i < n; ++i) {
+        const std::ptrdiff_t e = transposed ? n - 1 - i : i;
+        const Real im = transposed ? -form.imaginary[e] : form.imaginary[e];
+        if (!any(Real{} <= im)) continue;  // the second vector of a pair is the conjugate of the first
+        findVector(form, e, length, v);
+        for (int l = 0; l < lanesOf<Real>; ++l) {
+            const auto part = numberOf(l, im);
+            if (part < 0) continue;
+            const auto to = vectors.member(group[l]);
+            for (std::ptrdiff_t r = 0; r < n; ++r) {
+                keep(l, v.re[r], to.at(r, i));
+                if (part > 0) keep(l, v.im[r], to.at(r, i + 1));
+            }
+        }
+    }
+}
+
+// Solves a group of members. Their vectors belong to the matrices that `sides` says, one after the other.
+template <class Real, class Source, class Values, class... Vectors>
+[[gnu::noinline]] vmkmStatusCode solveTogether(const Memory<Real>& memory, const Group<lanesOf<Real>>& group,
+                                               [[maybe_unused]] const Of* sides, const Source& sources, const Values& realParts,
+                                               const Values& imaginaryParts, const Vectors&... vectors) {
+    constexpr int lanes = lanesOf<Real>;
+    const std::ptrdiff_t n = memory.n;
+    for (int l = 0; l < lanes; ++l) {
+        const auto from = sources.member(group[l]);
+        auto* to = reinterpret_cast<NumberOf<Real>*>(memory.elements) + l;
+        for (std::ptrdiff_t i = 0; i < n; ++i)
+            for (std::ptrdiff_t j = 0; j < n; ++j, to += lanes) store(to, load(from.at(i, j)));
+    }
+    const Result<Real> result = findForm(memory);
+    const TriangularForm<Real> form = memory.form();
+    for (std::ptrdiff_t i = 0; i < n; ++i) {
+        const Real re = form.t(i, i) * result.unit, im = form.imaginary[i] * result.unit;
+        for (int l = 0; l < lanes; ++l)
+            keep(l, re, realParts.member(group[l]).at(0, i)), keep(l, im, imaginaryParts.member(group[l]).at(0, i));
+    }
+    (findVectors(memory, result.one, group, *sides++, vectors), ...);
+    return result.failed ? vmkmErrNoConvergence : vmkmOk;
+}
+
+// Those of larger orders would not fit into the cache together.
+constexpr std::ptrdiff_t largestTogether = 24;
+
+template <class T, class... Views>
+[[gnu::noinline]] vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
+    constexpr bool withVectors = sizeof...(views) > 3;
+    const auto alone = [&](std::ptrdiff_t k) {
+        const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more
+        T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
+        return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
+    };
+    if (n > largestTogether) return oneByOne(objects, alone);
+    Several<T> elements[scratchElements(largestTogether, withVectors)];
+    return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
+        if (first + 1 == objects) return alone(first);
+        return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);
+    });
+}
+
+// The road of every call.
+template <class Many, class T, class Source, class... Vectors>
 vmkmStatusCode solveMembers(SquareShape shape, Many count, Dense<T> scratch, Dense<T> realParts, Dense<T> imaginaryParts, Source src,
-                            Destinations... vectors) {
+                            std::array<Of, sizeof...(Vectors)> sides, Vectors... vectors) {
     using enum Check;
     using Places = Checks<offsets, strides>;
     const Sizes given{shape, count};
@@ -70,24 +146,15 @@ vmkmStatusCode solveMembers(SquareShape shape, Many count, Dense<T> scratch, Den
     if (const auto failure = Places::failure(given, src)) return failure;
     if (const auto failure = Places::failure(given, vectors...)) return failure;
 
-    const std::ptrdiff_t n = shape.order;
     constexpr bool withVectors = sizeof...(vectors) > 0;
-    const auto slice = [&](int32_t first, int32_t objects, void* room) __attribute__((noinline)) {
-        T forOrderOne[8];
-        T* const elements = n == 1 ? forOrderOne : aligned<T>(room);
-        for (std::ptrdiff_t k = first; k < std::ptrdiff_t{first} + objects; ++k) {
-            copyIn(src.view(shape).member(k), n, elements);
-            if (const auto failure =
-                    Stages::solve(Memory<T>{elements, n}, Eigenvalues<T>{realParts.base + k * n, imaginaryParts.base + k * n}))
-                return failure;
-            [[maybe_unused]] const T* set = elements;
-            (copyOut(set += n * n, n, vectors.view(shape).member(k)), ...);
-        }
-        return vmkmStatusCode{vmkmOk};
-    };
-    const int64_t work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
+    const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
     const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
-    return inSlices(count, work, withVectors ? 500 : 250, work * 30, {scratch.base, bytes}, slice);
+    const auto kernel = [&]<Elements>(int32_t objects, void* memory, const auto&... views) {
+        return solveSlice<T>(n, objects, memory, sides.data(), views...);
+    };
+    const Shape list{shape.order, 1};
+    return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10}, {scratch.base, bytes}, kernel, src.view(shape).transposed(),
+                         realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
 }
 
 }  // namespace vmkm::general

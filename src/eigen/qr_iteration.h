@@ -1,132 +1,116 @@
 #pragma once
-#include "eigen/reflection.h"
-#include "eigen/shifts.h"
-#include "eigen/two_by_two.h"
-#include "vmkm.h"
+#include <algorithm>
+#include <tuple>
 
-// The double-shift QR iteration: splits blocks of one or two rows off the end of a Hessenberg matrix, until nothing is left.
+#include "eigen/hessenberg.h"
+
+// The second stage, the double-shift QR iteration: reflections from both sides, until H has only blocks of one and two rows.
+//
+// All matrices take every sweep together. One that has nothing to do, or no more, is reflected by I - 0, which changes no bit of it.
 namespace vmkm::general {
 
-// Where the caller wants the eigenvalues of a matrix.
-template <class T> struct Eigenvalues {
-    T *realParts, *imaginaryParts;
-    T unit = 1;  // of the matrix that they are computed from
-
-    void set(std::ptrdiff_t position, T real, T imaginary) const {
-        store(realParts + position, real * unit), store(imaginaryParts + position, imaginary * unit);
-    }
+// Of each matrix, the last block of at least three rows, which the next sweep treats.
+template <class Real> struct Blocks {
+    Real top = -1, bottom{};                   // its first and last row
+    Real h00{}, h01{}, h10 = 1, h11{}, h21{};  // its first elements
+    Real a{}, d{}, bc{}, below{};              // the last two of its diagonal, the product of those beside them, the last below
+    std::ptrdiff_t first = 0, last = 0;        // the rows of all these blocks. None are left when `last` is 0
 };
 
-// In place of Z, for eigenvalues alone: only the rows and columns that still matter are then computed, and what counts as zero
-// below the diagonal does not depend on the size of the other elements.
-struct NoVectors {};
-
-template <class Vectors> constexpr bool keepsAll = !std::is_same_v<Vectors, NoVectors>;
-
-// The last row whose element before the diagonal is as good as zero, or `top`: a block begins there.
-template <bool relative, class T> std::ptrdiff_t splitRow(Square<T> h, std::ptrdiff_t top, std::ptrdiff_t last) {
-    const auto norm = [&] {  // of the rows and columns top ... last
-        T largest = 0;
-        for (std::ptrdiff_t c = top; c <= last; ++c) {
-            T sum = 0;
-            for (std::ptrdiff_t r = top; r <= std::min(c + 1, last); ++r) sum += std::abs(h(r, c));
-            largest = std::max(largest, sum);
-        }
-        return largest;
-    };
-    for (std::ptrdiff_t k = last; k > top; --k) {
-        T limit = eps<T>;
-        if constexpr (relative) {
-            T neighbours = std::abs(h(k - 1, k - 1)) + std::abs(h(k, k));
-            if (neighbours <= tiny<T>) neighbours = norm();
-            limit = std::max(smallest<T>(h.n), eps<T> * neighbours);
-        }
-        if (std::abs(h(k, k - 1)) <= limit) return k;
+// Splits H where elements below the diagonal are as good as zero: within epsilon of their neighbours, or up to `negligible`.
+template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& negligible) {
+    Blocks<Real> blocks;
+    blocks.first = end;
+    Mask<Real> coupledBefore{}, threeBefore{};
+    const auto put = [](Real& x, const Mask<Real>& where, const Real& value) { x = choose(where, value, x); };
+    for (std::ptrdiff_t k = 1; k < end; ++k) {
+        const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
+        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * eps<Real>, negligible));
+        h(k, k - 1) = choose(coupled, x, Real{});
+        const Mask<Real> three = coupled & coupledBefore, begins = three & !threeBefore;
+        coupledBefore = coupled, threeBefore = three;
+        if (!any(three)) continue;
+        blocks.last = k, blocks.first = std::min(blocks.first, k - 2);
+        put(blocks.bottom, three, Real(k));
+        put(blocks.a, three, before), put(blocks.d, three, here);
+        put(blocks.bc, three, x * h(k - 1, k)), put(blocks.below, three, magnitude(x));
+        if (!any(begins)) continue;
+        put(blocks.top, begins, Real(k - 2));
+        put(blocks.h00, begins, h(k - 2, k - 2)), put(blocks.h01, begins, h(k - 2, k - 1));
+        put(blocks.h10, begins, h(k - 1, k - 2)), put(blocks.h11, begins, before), put(blocks.h21, begins, x);
     }
-    return top;
+    return blocks;
 }
 
-// Reflects rows and columns k ... k + length - 1, within the rows and columns that matter.
-template <int length, class T, class Vectors>
-void reflectStep(Square<T> h, Vectors z, std::ptrdiff_t top, std::ptrdiff_t last, std::ptrdiff_t k, T t1, const T* v) {
-    const T v2 = v[1], v3 = length == 3 ? v[2] : 0, t2 = t1 * v2, t3 = t1 * v3;
-    const auto three = [&](auto& a, auto& b, auto& c) {
-        const auto sum = (v2 * b + a) + v3 * c;
-        a = a - t1 * sum, b = b - t2 * sum, c = c - t3 * sum;
-    };
-    const auto two = [&](auto& a, auto& b) {
-        const auto sum = v2 * b + a;
-        a = a - t1 * sum, b = b - t2 * sum;
-    };
-    const std::ptrdiff_t columns = keepsAll<Vectors> ? h.n : last + 1;
-    for (std::ptrdiff_t c = k; c < columns; ++c)
-        if constexpr (length == 3) three(h(k, c), h(k + 1, c), h(k + 2, c));
-        else two(h(k, c), h(k + 1, c));
-    const auto reflectColumns = [&](auto m, std::ptrdiff_t first, std::ptrdiff_t end) {
-        if constexpr (length == 3) changeRows(first, end, three, m.column(k), m.column(k + 1), m.column(k + 2));
-        else changeRows(first, end, two, m.column(k), m.column(k + 1));
-    };
-    reflectColumns(h, keepsAll<Vectors> ? 0 : top, std::min(k + 3, last) + 1);
-    if constexpr (keepsAll<Vectors>) reflectColumns(z, 0, z.n);
+// Two shifts: their sum is a + d, their product a d - bc.
+template <class Real> struct Shifts { Real a, d, bc; };
+
+// The eigenvalues of the block's last two rows. Of two real ones, the closer one to the last element twice.
+template <class Real> Shifts<Real> shiftsOf(const Blocks<Real>& blocks) {
+    const auto& [a, d, bc] = std::tie(blocks.a, blocks.d, blocks.bc);
+    const Real half = (a - d) * NumberOf<Real>{0.5}, square = half * half + bc, root = squareRoot(larger(square, Real{}));
+    const Real far = choose(half < Real{}, half - root, half + root);
+    const Mask<Real> real = (Real{} < square) & !(far == Real{});
+    const Real close = d - bc / choose(real, far, Real(1));
+    return {choose(real, close, a), choose(real, close, d), choose(real, Real{}, bc)};
 }
 
-// Chases a bulge down the diagonal, from row `start` on.
-template <class T, class Vectors> void sweep(Square<T> h, Vectors z, std::ptrdiff_t top, std::ptrdiff_t last, std::ptrdiff_t start, T* v) {
+// One sweep: the first reflection makes a bulge at the top of the block, the others chase it down the diagonal.
+template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const Blocks<Real>& blocks, const Shifts<Real>& shifts) {
+    const std::ptrdiff_t n = h.n, end = blocks.last + 1;
+    const bool all = zTransposed.elements;  // else, only rows and columns within the blocks matter
+    const Real from = blocks.h00 - shifts.a, fromOther = blocks.h00 - shifts.d;
+    const Real v0 = (from * fromOther - shifts.bc) / blocks.h10 + blocks.h01, v1 = (blocks.h11 - shifts.a) + fromOther;
+
     const auto step = [&]<int length>(std::ptrdiff_t k) __attribute__((always_inline)) {
-        if (k > start) std::copy_n(&h(k, k - 1), length, v);
-        const auto [tau, beta] = reflect(v[0], v + 1, length - 1);
-        if (k > start) {
-            h(k, k - 1) = beta;
-            std::fill_n(&h(k + 1, k - 1), length - 1, T{0});
-        } else if (k > top && tau != 0) {
-            h(k, k - 1) = -h(k, k - 1);
+        const Mask<Real> begins = blocks.top == Real(k);
+        Real x{}, y{}, z{};
+        if (k > 0) {
+            x = h(k, k - 1), y = h(k + 1, k - 1), h(k + 1, k - 1) = Real{};
+            if constexpr (length == 3) z = h(k + 2, k - 1), h(k + 2, k - 1) = Real{};
         }
-        reflectStep<length>(h, z, top, last, k, tau, v);
+        if constexpr (length == 3) x = choose(begins, v0, x), y = choose(begins, v1, y), z = choose(begins, blocks.h21, z);
+        const Reflection<Real> reflection(x, y * y + z * z);
+        if (k > 0) h(k, k - 1) = choose(begins, Real{}, reflection.beta);
+        y = y / reflection.divisor, z = z / reflection.divisor;
+        const Real tau = reflection.tau, tauY = tau * y, tauZ = tau * z;
+        const auto reflect = [&](Real * m, std::ptrdiff_t step) __attribute__((always_inline)) {
+            Real &a = m[0], &b = m[step];
+            Real sum = a + y * b;
+            if constexpr (length == 3) sum = sum + z * m[2 * step], m[2 * step] = m[2 * step] - tauZ * sum;
+            a = a - tau * sum, b = b - tauY * sum;
+        };
+        for (std::ptrdiff_t j = k; j < (all ? n : end); ++j) reflect(&h(k, j), n);
+        for (std::ptrdiff_t i = all ? 0 : blocks.first; i < std::min(k + 4, end); ++i) reflect(&h(i, k), 1);
+        if (all)
+            for (std::ptrdiff_t j = 0; j < n; ++j) reflect(&zTransposed(k, j), n);
     };
-    for (std::ptrdiff_t k = start; k < last - 1; ++k) step.template operator()<3>(k);
-    step.template operator()<2>(last - 1);
+    for (std::ptrdiff_t k = blocks.first; k < blocks.last - 1; ++k) step.template operator()<3>(k);
+    step.template operator()<2>(blocks.last - 1);
 }
 
-// Brings the block of the last two rows to its standard form, with all that depends on it.
-template <class T, class Vectors> void finishPair(Square<T> h, Vectors z, std::ptrdiff_t last, Eigenvalues<T> values) {
-    const std::ptrdiff_t first = last - 1;
-    const StandardBlock<T> block = standardise(h(first, first), h(first, last), h(last, first), h(last, last));
-    const T imaginary = block.imaginaryPart();
-    values.set(first, block.a, imaginary);
-    values.set(last, block.d, imaginary ? -imaginary : 0);
-    if constexpr (keepsAll<Vectors>) {
-        h(first, first) = block.a, h(first, last) = block.b, h(last, first) = block.c, h(last, last) = block.d;
-        const Rotation<T> rotate{block.cs, block.sn};
-        for (std::ptrdiff_t c = last + 1; c < h.n; ++c) rotate(h(first, c), h(last, c));
-        changeRows(0, first, rotate, h.column(first), h.column(last));
-        changeRows(0, z.n, rotate, z.column(first), z.column(last));
-    }
-}
+// Leaves H with blocks of one and two rows, and Z as what leads there. Says for which matrices this did not succeed.
+template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
+    constexpr int patience = 10;  // sweeps for a row, before others are tried
+    const auto n = static_cast<NumberOf<Real>>(h.n);
+    const Real negligible = n * eps<Real> * eps<Real>, negligibleAtLast = 4 * n * eps<Real>;
+    Real sweeps{}, bottom{};  // for the last row that is left
+    std::ptrdiff_t end = h.n;
+    for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
+        const Blocks<Real> blocks = split(h, end, choose(Real(2 * patience) < sweeps, negligibleAtLast, negligible));
+        if (!blocks.last || !budget) return Real{} < blocks.bottom;
+        end = blocks.last + 1;
+        sweeps = choose(blocks.bottom == bottom, sweeps + Real(1), Real{}), bottom = blocks.bottom;
 
-// The eigenvalues of H, in the order of its diagonal. With Z, H becomes T and Z its Schur vectors: Z H Z^T stays what it was, and T has
-// blocks of two rows only where eigenvalues are complex. After a failure, the values of the blocks that were split off are written.
-template <ShiftsFrom from, class T, class Vectors> vmkmStatusCode iterate(Square<T> h, Vectors z, Eigenvalues<T> values) {
-    // Where eigenvalues nearly agree, shifts rounded from double can keep the iteration from ever getting there.
-    constexpr ShiftsFrom later = std::is_same_v<T, float> ? from : ShiftsFrom::elements;
-    int64_t budget = int64_t{30} * h.n;
-    for (std::ptrdiff_t last = h.n - 1, top = 0; last >= 0; last = top - 1) {
-        int64_t sweeps = 0;
-        for (top = 0;;) {
-            top = splitRow<keepsAll<Vectors>>(h, top, last);
-            if (top > 0) h(top, top - 1) = 0;
-            if (top >= last - 1) break;
-            T v[3];
-            const bool exceptional = sweeps == 10 || sweeps == 20;
-            const std::ptrdiff_t start = sweeps <= 20 ? Shifts<T, from>(h, last, exceptional).start(h, top, last, v)
-                                                      : Shifts<T, later>(h, last, exceptional).start(h, top, last, v);
-            sweep(h, z, top, last, start, v);
-            if (++sweeps == budget) return vmkmErrNoConvergence;
+        Shifts<Real> shifts = shiftsOf(blocks);
+        // Shifts from elsewhere get an iteration out of a cycle.
+        if (const Mask<Real> cycle = (sweeps == Real(patience)) | (sweeps == Real(2 * patience)); any(cycle)) {
+            const Real elsewhere = blocks.d + blocks.below * NumberOf<Real>{1.5};
+            shifts.a = choose(cycle, elsewhere, shifts.a), shifts.d = choose(cycle, elsewhere, shifts.d);
+            shifts.bc = choose(cycle, blocks.below * blocks.below * NumberOf<Real>{-1.75}, shifts.bc);
         }
-        if (top == last) values.set(last, h(last, last), 0);
-        else finishPair(h, z, last, values);
-        budget -= sweeps;
+        sweep(h, zTransposed, blocks, shifts);
     }
-    return vmkmOk;
 }
 
 }  // namespace vmkm::general
