@@ -179,7 +179,7 @@ template <class AnyProblem> void expectSolved(AnyProblem& problem, double most) 
 
 TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
     everywhere([]<class T, As as>() {
-        for (int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 17, 30})
+        for (int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 17, 34})
             for (const Gaps& gaps : {Gaps{}, Gaps{.elem = 1, .row = 2, .object = 1, .shift = 1}}) {
                 SCOPED_TRACE(testing::Message() << "order " << order << ", gaps " << gaps.elem);
                 Problem<T, as> several(order, order < 10 ? 21 : 3, gaps);
@@ -219,6 +219,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {1, 2, 3, 4, 5, 6, 7, 8, 10},
         {0, 0, 3, 1, -1, 0, 0, 3, 0},
         {0, 1, 0, 0, 0, 1, 0, 0, 0},
+        {0, 4, 0, -1, 3, 1, 0, -4, 0},
         {0, 0, 1, 1, 0, 0, 0, 1, 0},
         {-.93, -.42, .11, .08, .65, .19, -.85, -.8, -.86},
         {0, 0, -1, -4, 0, 0, -5, 5, 1, 5, 0, 0, 4, -5, 0, 0},
@@ -282,7 +283,7 @@ TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
 }
 
 TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
-    for (const int order : {1, 2, 5, 26}) {
+    for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
         ASSERT_EQ(apart.find(both), vmkmOk);
         Scratch<double> scratch(order, true);
@@ -301,8 +302,8 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
 TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
     everywhere([]<class T, As as>() {
         const T infinity = std::numeric_limits<T>::infinity(), most = std::numeric_limits<T>::max();
-        for (const int order : {2, 3, 8, 25}) {
-            const int count = order < 25 ? 1001 : 61;
+        for (const int order : {2, 3, 8, 33}) {
+            const int count = order < 33 ? 1001 : 61;
             Problem<T, as> all(order, count);
             const auto fails = [](int k) { return k % 7 == 3 || k % 50 == 16; };
             for (int k = 0; k < count; ++k) {

@@ -57,17 +57,22 @@ template <class Real>
     const auto& [re, im, x] = v;
     const std::ptrdiff_t n = form.t.n;
     const Real own = findCoordinates(form, e, x);
+    for (std::ptrdiff_t r = 0; r < n; ++r) re[r] = form.re(e, r) * own, im[r] = form.im(e, r) * own;
+    for (std::ptrdiff_t j = 0; j < e; ++j) {
+        const Complex<Real> factor = x[j];
+        const Real *const zRe = form.re.row(j), *const zIm = form.im.row(j);
+        for (std::ptrdiff_t r = 0; r < n; ++r) {
+            const Complex<Real> term = Complex<Real>{zRe[r], zIm[r]} * factor;
+            re[r] = re[r] + term.re, im[r] = im[r] + term.im;
+        }
+    }
+
     Real largest{};
     Complex<Real> at{Real(1), Real{}};
     for (std::ptrdiff_t r = 0; r < n; ++r) {
-        const auto z = [&](std::ptrdiff_t j) { return Complex<Real>{form.re(j, r), form.im(j, r)}; };
-        Complex<Real> sum = z(e) * own;
-        for (std::ptrdiff_t j = 0; j < e; ++j) sum = sum + z(j) * x[j];
-        re[r] = sum.re, im[r] = sum.im;
-        const Real square = sum.re * sum.re + sum.im * sum.im;
-        at = choose(largest < square, sum, at), largest = larger(largest, square);
+        const Real square = re[r] * re[r] + im[r] * im[r];
+        at = choose(largest < square, Complex<Real>{re[r], im[r]}, at), largest = larger(largest, square);
     }
-
     const Real size = squareRoot(at.re * at.re + at.im * at.im);
     const Complex<Real> turn{at.re / size, -at.im / size};
     const Mask<Real> real = form.imaginary[e] == Real{};  // what is then left of imaginary parts are errors

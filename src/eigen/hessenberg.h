@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <limits>
 
 #include "arithmetic/numbers.h"
@@ -33,8 +34,8 @@ template <class Real> struct Reflection {
     }
 };
 
-// Turns M into H. Z^T, the identity at first, is left out if it has no elements. `v` is room for a column.
-template <class Real> void reduceToHessenberg(Square<Real> m, Square<Real> zTransposed, Real* v) {
+// Turns M into H. Z^T, the identity at first, is left out if it has no elements. `v` and `sums` are room for a row each.
+template <class Real> void reduceToHessenberg(Square<Real> m, Square<Real> zTransposed, Real* v, Real* sums) {
     const std::ptrdiff_t n = m.n;
     for (std::ptrdiff_t k = 1; k + 1 < n; ++k) {
         Real squares{};
@@ -43,17 +44,23 @@ template <class Real> void reduceToHessenberg(Square<Real> m, Square<Real> zTran
         m(k, k - 1) = reflection.beta;
         for (std::ptrdiff_t i = k + 1; i < n; ++i) v[i] = m(i, k - 1) / reflection.divisor, m(i, k - 1) = Real{};
 
-        const auto reflect = [&](Real* x, std::ptrdiff_t step) {  // elements k to n - 1 of a row or column; x is the first of them
-            Real sum = x[0];
-            for (std::ptrdiff_t i = k + 1; i < n; ++i) sum = sum + v[i] * x[(i - k) * step];
-            sum = sum * reflection.tau;
-            x[0] = x[0] - sum;
-            for (std::ptrdiff_t i = k + 1; i < n; ++i) x[(i - k) * step] = x[(i - k) * step] - v[i] * sum;
+        const auto reflectRows = [&](Square<Real> x, std::ptrdiff_t first) {  // k to n - 1, from this column on
+            std::copy(&x(k, first), x.row(k + 1), sums + first);
+            for (std::ptrdiff_t i = k + 1; i < n; ++i)
+                for (std::ptrdiff_t j = first; j < n; ++j) sums[j] = sums[j] + v[i] * x(i, j);
+            for (std::ptrdiff_t j = first; j < n; ++j) sums[j] = sums[j] * reflection.tau, x(k, j) = x(k, j) - sums[j];
+            for (std::ptrdiff_t i = k + 1; i < n; ++i)
+                for (std::ptrdiff_t j = first; j < n; ++j) x(i, j) = x(i, j) - v[i] * sums[j];
         };
-        for (std::ptrdiff_t j = k; j < n; ++j) reflect(&m(k, j), n);
-        for (std::ptrdiff_t i = 0; i < n; ++i) reflect(&m(i, k), 1);
-        if (zTransposed.elements)
-            for (std::ptrdiff_t j = 1; j < n; ++j) reflect(&zTransposed(k, j), n);
+        reflectRows(m, k);
+        if (zTransposed.elements) reflectRows(zTransposed, 1);
+        for (std::ptrdiff_t i = 0; i < n; ++i) {
+            Real* const row = m.row(i);
+            Real sum = row[k];
+            for (std::ptrdiff_t j = k + 1; j < n; ++j) sum = sum + v[j] * row[j];
+            sum = sum * reflection.tau, row[k] = row[k] - sum;
+            for (std::ptrdiff_t j = k + 1; j < n; ++j) row[j] = row[j] - v[j] * sum;
+        }
     }
 }
 

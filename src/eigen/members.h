@@ -51,7 +51,7 @@ template <class Real> [[gnu::noinline]] Result<Real> findForm(const Memory<Real>
         std::fill(form.re.elements, form.im.row(n), Real{});
         for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = Real(1);
     }
-    reduceToHessenberg(form.t, form.re, memory.column(1));
+    reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
     const Mask<Real> failed = iterate(form.t, form.re) | !finite;
     makeTriangular(form);
     const Real one = choose(failed, Real(Limits::quiet_NaN()), Real(1));
@@ -77,7 +77,7 @@ void findVectors(const Memory<Real>& memory, const Real& length, const Group<lan
     for (std::ptrdiff_t i = 0; i < n; ++i) {
         const std::ptrdiff_t e = transposed ? n - 1 - i : i;
         const Real im = transposed ? -form.imaginary[e] : form.imaginary[e];
-        if (!any(Real{} <= im)) continue;  // the second vector of a pair is the conjugate of the first
+        if (!any(!(im < Real{}))) continue;  // the second vector of a pair is the conjugate of the first
         findVector(form, e, length, v);
         for (int l = 0; l < lanesOf<Real>; ++l) {
             const auto part = numberOf(l, im);
@@ -115,8 +115,8 @@ template <class Real, class Source, class Values, class... Vectors>
     return result.failed ? vmkmErrNoConvergence : vmkmOk;
 }
 
-// Those of larger orders would not fit into the cache together.
-constexpr std::ptrdiff_t largestTogether = 24;
+// Larger matrices are solved one by one, in the caller's memory: together they would leave the cache, and need a stack of their own.
+constexpr int64_t mostTogether = scratchElements(32, true);
 
 template <class T, class... Views>
 [[gnu::noinline]] vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
@@ -126,8 +126,8 @@ template <class T, class... Views>
         T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
         return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
     };
-    if (n > largestTogether) return oneByOne(objects, alone);
-    Several<T> elements[scratchElements(largestTogether, withVectors)];
+    if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, alone);
+    Several<T> elements[mostTogether];
     return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
         if (first + 1 == objects) return alone(first);
         return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);

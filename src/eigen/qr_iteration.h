@@ -91,23 +91,24 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
 
 // Leaves H with blocks of one and two rows, and Z as what leads there. Says for which matrices this did not succeed.
 template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
-    constexpr int patience = 10;  // sweeps for a row, before others are tried
-    const auto n = static_cast<NumberOf<Real>>(h.n);
-    const Real negligible = n * eps<Real> * eps<Real>, negligibleAtLast = 4 * n * eps<Real>;
-    Real sweeps{}, bottom{};  // for the last row that is left
+    const Real negligible = static_cast<NumberOf<Real>>(h.n) * eps<Real> * eps<Real>;
+    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * eps<Real>;
+    Real bottom{}, sweeps{}, cycles{};  // the last row that is left, and how long it has been
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
-        const Blocks<Real> blocks = split(h, end, choose(Real(2 * patience) < sweeps, negligibleAtLast, negligible));
+        const Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, negligibleAtLast, negligible));
         if (!blocks.last || !budget) return Real{} < blocks.bottom;
         end = blocks.last + 1;
-        sweeps = choose(blocks.bottom == bottom, sweeps + Real(1), Real{}), bottom = blocks.bottom;
+        const Mask<Real> same = blocks.bottom == bottom;
+        bottom = blocks.bottom, sweeps = choose(same, sweeps + Real(1), Real{}), cycles = choose(same, cycles, Real{});
 
         Shifts<Real> shifts = shiftsOf(blocks);
-        // Shifts from elsewhere get an iteration out of a cycle.
-        if (const Mask<Real> cycle = (sweeps == Real(patience)) | (sweeps == Real(2 * patience)); any(cycle)) {
-            const Real elsewhere = blocks.d + blocks.below * NumberOf<Real>{1.5};
+        // Ten sweeps for one row are a cycle. Shifts from elsewhere lead out of it, each time others.
+        if (const Mask<Real> cycle = sweeps == Real(10); any(cycle)) {
+            sweeps = choose(cycle, Real{}, sweeps), cycles = choose(cycle, cycles + Real(1), cycles);
+            const Real distance = blocks.below * cycles * NumberOf<Real>(1.3), elsewhere = blocks.d + distance;
             shifts.a = choose(cycle, elsewhere, shifts.a), shifts.d = choose(cycle, elsewhere, shifts.d);
-            shifts.bc = choose(cycle, blocks.below * blocks.below * NumberOf<Real>{-1.75}, shifts.bc);
+            shifts.bc = choose(cycle, -distance * distance, shifts.bc);
         }
         sweep(h, zTransposed, blocks, shifts);
     }
