@@ -51,7 +51,28 @@ template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std
     return own;
 }
 
-// Vector e of M, of this length, with a real largest element.
+// Gives a vector this length, and makes its largest element real. A real vector keeps its sign; what is left of its imaginary parts then
+// are errors.
+template <class Real> void normalise(std::ptrdiff_t n, Real* re, Real* im, const Mask<Real>& real, const Real& length) {
+    Real largest{};
+    Complex<Real> at{Real(1), Real{}};
+    for (std::ptrdiff_t r = 0; r < n; ++r) {
+        const Real square = re[r] * re[r] + im[r] * im[r];
+        at = choose(largest < square, Complex<Real>{re[r], im[r]}, at), largest = larger(largest, square);
+    }
+    const Real size = squareRoot(at.re * at.re + at.im * at.im), divisor = choose(real & (at.re < Real{}), -size, size);
+    const Complex<Real> turn{at.re / divisor, -at.im / divisor};
+    Real squares{};
+    for (std::ptrdiff_t r = 0; r < n; ++r) {
+        const Complex<Real> turned = Complex<Real>{re[r], im[r]} * turn;
+        re[r] = turned.re, im[r] = choose(real, Real{}, turned.im);
+        squares = squares + (re[r] * re[r] + im[r] * im[r]);
+    }
+    const Real scale = length / squareRoot(squares);
+    for (std::ptrdiff_t r = 0; r < n; ++r) re[r] = re[r] * scale, im[r] = im[r] * scale;
+}
+
+// Vector e of M, of this length.
 template <class Real>
 [[gnu::noinline]] void findVector(const TriangularForm<Real>& form, std::ptrdiff_t e, const Real& length, const Eigenvector<Real>& v) {
     const auto& [re, im, x] = v;
@@ -66,24 +87,7 @@ template <class Real>
             re[r] = re[r] + term.re, im[r] = im[r] + term.im;
         }
     }
-
-    Real largest{};
-    Complex<Real> at{Real(1), Real{}};
-    for (std::ptrdiff_t r = 0; r < n; ++r) {
-        const Real square = re[r] * re[r] + im[r] * im[r];
-        at = choose(largest < square, Complex<Real>{re[r], im[r]}, at), largest = larger(largest, square);
-    }
-    const Real size = squareRoot(at.re * at.re + at.im * at.im);
-    const Complex<Real> turn{at.re / size, -at.im / size};
-    const Mask<Real> real = form.imaginary[e] == Real{};  // what is then left of imaginary parts are errors
-    Real squares{};
-    for (std::ptrdiff_t r = 0; r < n; ++r) {
-        const Complex<Real> turned = Complex<Real>{re[r], im[r]} * turn;
-        re[r] = turned.re, im[r] = choose(real, Real{}, turned.im);
-        squares = squares + (re[r] * re[r] + im[r] * im[r]);
-    }
-    const Real scale = length / squareRoot(squares);
-    for (std::ptrdiff_t r = 0; r < n; ++r) re[r] = re[r] * scale, im[r] = im[r] * scale;
+    normalise(n, re, im, form.imaginary[e] == Real{}, length);
 }
 
 }  // namespace vmkm::general

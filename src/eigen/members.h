@@ -127,8 +127,10 @@ template <class T, class... Views>
         return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
     };
     if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, alone);
-    Several<T> elements[mostTogether];
-    return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
+    constexpr int lanes = lanesOf<Several<T>>;
+    alignas(Several<T>) T numbers[mostTogether * lanes];
+    auto* const elements = reinterpret_cast<Several<T>*>(numbers);
+    return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const auto& group) {
         if (first + 1 == objects) return alone(first);
         return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);
     });

@@ -1,6 +1,5 @@
 #pragma once
 #include <algorithm>
-#include <tuple>
 
 #include "eigen/hessenberg.h"
 
@@ -9,11 +8,15 @@
 // All matrices take every sweep together. One that has nothing to do, or no more, is reflected by I - 0, which changes no bit of it.
 namespace vmkm::general {
 
+// Two shifts, as the eigenvalues of (a, b; c, d): their sum is a + d, their product a d - bc.
+template <class Real> struct Shifts { Real a{}, d{}, bc{}; };
+
 // Of each matrix, the last block of at least three rows, which the next sweep treats.
 template <class Real> struct Blocks {
     Real top = -1, bottom{};                   // its first and last row
     Real h00{}, h01{}, h10 = 1, h11{}, h21{};  // its first elements
-    Real a{}, d{}, bc{}, below{};              // the last two of its diagonal, the product of those beside them, the last below
+    Shifts<Real> end;                          // its last two rows
+    Real below{};                              // the size of the last element below the diagonal
     std::ptrdiff_t first = 0, last = 0;        // the rows of all these blocks. None are left when `last` is 0
 };
 
@@ -32,8 +35,8 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
         if (!any(three)) continue;
         blocks.last = k, blocks.first = std::min(blocks.first, k - 2);
         put(blocks.bottom, three, Real(k));
-        put(blocks.a, three, before), put(blocks.d, three, here);
-        put(blocks.bc, three, x * h(k - 1, k)), put(blocks.below, three, magnitude(x));
+        put(blocks.end.a, three, before), put(blocks.end.d, three, here), put(blocks.end.bc, three, x * h(k - 1, k));
+        put(blocks.below, three, magnitude(x));
         if (!any(begins)) continue;
         put(blocks.top, begins, Real(k - 2));
         put(blocks.h00, begins, h(k - 2, k - 2)), put(blocks.h01, begins, h(k - 2, k - 1));
@@ -42,12 +45,9 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
     return blocks;
 }
 
-// Two shifts: their sum is a + d, their product a d - bc.
-template <class Real> struct Shifts { Real a, d, bc; };
-
-// The eigenvalues of the block's last two rows. Of two real ones, the closer one to the last element twice.
-template <class Real> Shifts<Real> shiftsOf(const Blocks<Real>& blocks) {
-    const auto& [a, d, bc] = std::tie(blocks.a, blocks.d, blocks.bc);
+// Of two real shifts, the closer one to the last element twice.
+template <class Real> Shifts<Real> closer(const Shifts<Real>& shifts) {
+    const auto& [a, d, bc] = shifts;
     const Real half = (a - d) * NumberOf<Real>{0.5}, square = half * half + bc, root = squareRoot(larger(square, Real{}));
     const Real far = choose(half < Real{}, half - root, half + root);
     const Mask<Real> real = (Real{} < square) & !(far == Real{});
@@ -60,7 +60,7 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
     const std::ptrdiff_t n = h.n, end = blocks.last + 1;
     const bool all = zTransposed.elements;  // else, only rows and columns within the blocks matter
     const Real from = blocks.h00 - shifts.a, fromOther = blocks.h00 - shifts.d;
-    const Real v0 = (from * fromOther - shifts.bc) / blocks.h10 + blocks.h01, v1 = (blocks.h11 - shifts.a) + fromOther;
+    const Real v0 = (from * fromOther - shifts.bc) * (Real(1) / blocks.h10) + blocks.h01, v1 = (blocks.h11 - shifts.a) + fromOther;
 
     const auto step = [&]<int length>(std::ptrdiff_t k) __attribute__((always_inline)) {
         const Mask<Real> begins = blocks.top == Real(k);
@@ -102,11 +102,11 @@ template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTranspose
         const Mask<Real> same = blocks.bottom == bottom;
         bottom = blocks.bottom, sweeps = choose(same, sweeps + Real(1), Real{}), cycles = choose(same, cycles, Real{});
 
-        Shifts<Real> shifts = shiftsOf(blocks);
+        Shifts<Real> shifts = closer(blocks.end);
         // Ten sweeps for one row are a cycle. Shifts from elsewhere lead out of it, each time others.
         if (const Mask<Real> cycle = sweeps == Real(10); any(cycle)) {
             sweeps = choose(cycle, Real{}, sweeps), cycles = choose(cycle, cycles + Real(1), cycles);
-            const Real distance = blocks.below * cycles * NumberOf<Real>(1.3), elsewhere = blocks.d + distance;
+            const Real distance = blocks.below * cycles * NumberOf<Real>(1.3), elsewhere = blocks.end.d + distance;
             shifts.a = choose(cycle, elsewhere, shifts.a), shifts.d = choose(cycle, elsewhere, shifts.d);
             shifts.bc = choose(cycle, -distance * distance, shifts.bc);
         }
