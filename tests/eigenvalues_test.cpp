@@ -318,11 +318,12 @@ TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
                     copyMember(one.src, all.src, k);
                     ASSERT_EQ(one.find(both), fails(k) ? vmkmErrNoConvergence : vmkmOk);
                     const auto results = all.results(k), alone = one.results(0);
-                    for (int set = 0; set < 3; ++set)
-                        if (fails(k))
-                            for (const auto* numbers : {&results[set], &alone[set]})
-                                ASSERT_TRUE(std::all_of(numbers->begin(), numbers->end(), [](T x) { return std::isnan(x); })) << k;
-                        else ASSERT_EQ(results[set], alone[set]) << "member " << k << " of order " << order;
+                    const auto isNan = [](T x) { return std::isnan(x); };
+                    for (int set = 0; set < 3; ++set) {
+                        if (!fails(k)) ASSERT_EQ(results[set], alone[set]) << "member " << k << " of order " << order;
+                        else ASSERT_TRUE(std::all_of(results[set].begin(), results[set].end(), isNan)) << k;
+                        ASSERT_EQ(std::all_of(alone[set].begin(), alone[set].end(), isNan), fails(k)) << k;
+                    }
                 }
             };
             ASSERT_EQ(all.find(both), vmkmErrNoConvergence);
