@@ -58,10 +58,7 @@ template <class Real> [[gnu::noinline]] Result<Real> findForm(const Memory<Real>
     return {unit * one, one, any(failed)};
 }
 
-template <class Real> void keep(std::ptrdiff_t member, const Real& x, NumberOf<Real>* to) {
-    const auto number = numberOf(member, x);
-    store(to, number == 0 ? 0 : number);  // never -0
-}
+template <class T> void keep(T number, T* to) { store(to, number == 0 ? 0 : number); }  // never -0
 
 // Which matrix the vectors belong to: the source, or its transpose.
 enum class Of { source, transpose };
@@ -69,6 +66,8 @@ enum class Of { source, transpose };
 // Finds the vectors of a group of members.
 template <class Real, class Vectors>
 void findVectors(const Memory<Real>& memory, const Real& length, const Group<lanesOf<Real>>& group, Of side, const Vectors& vectors) {
+    using T = NumberOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
     const TriangularForm<Real> form = memory.form();
     const Eigenvector<Real> v = memory.vector();
     const std::ptrdiff_t n = memory.n;
@@ -79,14 +78,13 @@ void findVectors(const Memory<Real>& memory, const Real& length, const Group<lan
         const Real im = transposed ? -form.imaginary[e] : form.imaginary[e];
         if (!any(!(im < Real{}))) continue;  // the second vector of a pair is the conjugate of the first
         findVector(form, e, length, v);
-        for (int l = 0; l < lanesOf<Real>; ++l) {
-            const auto part = numberOf(l, im);
+        for (int l = 0; l < lanes; ++l) {
+            const T part = numberOf(l, im);
             if (part < 0) continue;
             const auto to = vectors.member(group[l]);
-            for (std::ptrdiff_t r = 0; r < n; ++r) {
-                keep(l, v.re[r], to.at(r, i));
-                if (part > 0) keep(l, v.im[r], to.at(r, i + 1));
-            }
+            const T *const re = reinterpret_cast<const T*>(v.re) + l, *const im = reinterpret_cast<const T*>(v.im) + l;
+            for (std::ptrdiff_t r = 0; r < n; ++r) keep(re[r * lanes], to.at(r, i));
+            for (std::ptrdiff_t r = 0; part > 0 && r < n; ++r) keep(im[r * lanes], to.at(r, i + 1));
         }
     }
 }
@@ -109,7 +107,7 @@ template <class Real, class Source, class Values, class... Vectors>
     for (std::ptrdiff_t i = 0; i < n; ++i) {
         const Real re = form.t(i, i) * result.unit, im = form.imaginary[i] * result.unit;
         for (int l = 0; l < lanes; ++l)
-            keep(l, re, realParts.member(group[l]).at(0, i)), keep(l, im, imaginaryParts.member(group[l]).at(0, i));
+            keep(numberOf(l, re), realParts.member(group[l]).at(0, i)), keep(numberOf(l, im), imaginaryParts.member(group[l]).at(0, i));
     }
     (findVectors(memory, result.one, group, *sides++, vectors), ...);
     return result.failed ? vmkmErrNoConvergence : vmkmOk;
@@ -127,10 +125,8 @@ template <class T, class... Views>
         return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
     };
     if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, alone);
-    constexpr int lanes = lanesOf<Several<T>>;
-    alignas(Several<T>) T numbers[mostTogether * lanes];
-    auto* const elements = reinterpret_cast<Several<T>*>(numbers);
-    return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const auto& group) {
+    Several<T> elements[mostTogether];
+    return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
         if (first + 1 == objects) return alone(first);
         return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);
     });
