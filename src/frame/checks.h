@@ -67,4 +67,6 @@ template <Check... order> struct Checks {
     }
 };
 
+using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>;
+
 }  // namespace vmkm

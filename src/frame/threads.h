@@ -32,23 +32,19 @@ struct Scratch {
     std::size_t bytes = 0;
 };
 
-// Spreads `count` objects over as many threads as make the call faster: `slice(first, objects)` is called once for each
-// run of objects, and all together cover them once. Slices start at multiples of four objects, so that kernels may treat
-// objects in groups of two or four and give the same bits on any number of threads.
-// `nanoseconds` is what one thread would roughly take for everything.
-void spread(int32_t count, int64_t nanoseconds, Scratch scratch,
+// Calls `slice(first, objects, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.
+// Slices start at multiples of `group` members. `nanoseconds` is about what one thread would take for everything.
+void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch,
             void (*slice)(const void* context, int32_t first, int32_t objects, void* scratch), const void* context);
 
-template <class Slice> void spread(int32_t count, int64_t nanoseconds, const Slice& slice) {
-    const auto run = [](const void* context, int32_t first, int32_t objects, void*) {
-        (*static_cast<const Slice*>(context))(first, objects);
-    };
-    spread(count, nanoseconds, {}, run, &slice);
-}
+// Kernels add up in orders that depend on a member's place in its group of two or four: slices of whole groups give the same bits on any
+// number of threads. Where members never depend on each other, a group of 1 lets each have a thread.
+constexpr int32_t wholeGroups = 4;
 
-// The same for work that needs scratch memory and may fail: `slice(first, objects, scratch)` returns a status. The other slices
-// are completed when one fails; the result is the status of the failed one that comes first in the array.
-template <class Slice> vmkmStatusCode spread(int32_t count, int64_t nanoseconds, Scratch scratch, const Slice& slice) {
+// The same for slices that return a status. The others are completed when one fails; the result is the status of the failed one that
+// comes first in the array.
+template <class Slice>
+vmkmStatusCode spread(int32_t count, int64_t nanoseconds, Scratch scratch, const Slice& slice, int32_t group = wholeGroups) {
     struct Context {
         const Slice& slice;
         std::atomic<int64_t> failure{INT64_MAX};  // the first object of the slice, then the status in the lower half
@@ -59,18 +55,37 @@ template <class Slice> vmkmStatusCode spread(int32_t count, int64_t nanoseconds,
         const int64_t own = int64_t{first} << 32 | static_cast<uint32_t>(status);
         for (int64_t known = failure; status && own < known && !failure.compare_exchange_weak(known, own);) {}
     };
-    spread(count, nanoseconds, scratch, run, &context);
+    spread(count, group, nanoseconds, scratch, run, &context);
     return context.failure == INT64_MAX ? vmkmOk : static_cast<vmkmStatusCode>(context.failure);
 }
 
-// Calls `slice(first, objects, scratch)` for all objects: with the caller's scratch memory, or in slices if the work exceeds the limit.
-template <class Many, class Slice>
-vmkmStatusCode inSlices(Many many, int64_t work, int32_t limit, int64_t nanoseconds, Scratch scratch, const Slice& slice) {
-    if constexpr (std::is_same_v<Many, Once>) return slice(0, 1, scratch.callers);
-    const auto shared = [&](int32_t first, int32_t objects, void* memory) __attribute__((noinline, flatten)) {  // by both ways
-        return slice(first, objects, memory);
+template <class Slice> void spread(int32_t count, int64_t nanoseconds, const Slice& slice) {
+    const auto run = [](const void* context, int32_t first, int32_t objects, void*) {
+        (*static_cast<const Slice*>(context))(first, objects);
     };
-    if (work > limit) return spread(many.objects, nanoseconds, scratch, shared);
+    spread(count, wholeGroups, nanoseconds, {}, run, &slice);
+}
+
+// From so many nanoseconds on, a call is spread whatever its work: limits are about calls of microseconds.
+constexpr int64_t longCall = 100'000;
+
+template <class Slice, class Objects>
+[[gnu::always_inline]] inline vmkmStatusCode statusOf(const Slice& slice, int32_t first, Objects objects, void* memory) {
+    if constexpr (std::is_void_v<decltype(slice(first, objects, memory))>) return slice(first, objects, memory), vmkmOk;
+    else return slice(first, objects, memory);
+}
+
+// Calls `slice(first, objects, scratch)`, which returns a status or nothing, for all objects: with the caller's scratch memory, or in
+// slices if the work exceeds the limit. Of a single object, `objects` is a constant.
+template <class Many, class Slice>
+[[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, int64_t work, int32_t limit, int64_t nanoseconds, Scratch scratch,
+                                                      const Slice& slice, int32_t group = wholeGroups) {
+    if constexpr (std::is_same_v<Many, Once>) return statusOf(slice, 0, std::integral_constant<int32_t, 1>{}, scratch.callers);
+    // Once, for both ways, with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
+    const auto shared = [slice](int32_t first, int32_t objects, void* memory) __attribute__((noinline, flatten)) {
+        return statusOf(slice, first, objects, memory);
+    };
+    if (work > limit || nanoseconds > longCall) return spread(many.objects, nanoseconds, scratch, shared, group);
     return shared(0, many.objects, scratch.callers);
 }
 
