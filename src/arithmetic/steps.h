@@ -5,11 +5,12 @@
 // The orders of additions of long sums, chosen at run time.
 namespace vmkm {
 
-// In steps of so many terms, which go to so many partial sums in turn; {1, 1} adds one by one.
+// In steps of so many terms, which go to so many partial sums in turn.
 struct Stepping {
     int step, partials;
     friend bool operator==(Stepping, Stepping) = default;
 };
+inline constexpr Stepping inTurn{1, 1};
 
 // How the partial sums of the element type T are added up.
 template <class T, int partials> constexpr auto partialsOrder() {
@@ -40,13 +41,15 @@ template <Stepping by, class Real, class Term>
     return total;
 }
 
-// The sum of term(0) ... term(count - 1) in such steps.
+// Every long sum: of term(0) ... term(count - 1) in such steps, going on from `start`.
 template <class T, int step, int partials> struct SteppedSum {
     static constexpr Stepping by{step, partials};
-    template <class Term> [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term) const {
-        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term);
+    template <class Term>
+    [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
+        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term, start);
     }
 };
+template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> [[gnu::always_inline]] inline void withSum(Stepping by, const Use& use) {
