@@ -41,8 +41,15 @@ void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch,
 // number of threads. Where members never depend on each other, a group of 1 lets each have a thread.
 constexpr int32_t wholeGroups = 4;
 
-// The same for slices that return a status. The others are completed when one fails; the result is the status of the failed one that
-// comes first in the array.
+// What a slice returns: a status, or nothing.
+template <class Slice, class Objects>
+[[gnu::always_inline]] inline vmkmStatusCode statusOf(const Slice& slice, int32_t first, Objects objects, void* memory) {
+    if constexpr (std::is_void_v<decltype(slice(first, objects, memory))>) return slice(first, objects, memory), vmkmOk;
+    else return slice(first, objects, memory);
+}
+
+// The same for slices that may fail. The others are completed when one does; the result is the status of the failed one that comes first in
+// the array.
 template <class Slice>
 vmkmStatusCode spread(int32_t count, int64_t nanoseconds, Scratch scratch, const Slice& slice, int32_t group = wholeGroups) {
     struct Context {
@@ -51,7 +58,7 @@ vmkmStatusCode spread(int32_t count, int64_t nanoseconds, Scratch scratch, const
     } context{slice};
     const auto run = [](const void* c, int32_t first, int32_t objects, void* memory) {
         auto& [slice, failure] = *static_cast<Context*>(const_cast<void*>(c));
-        const vmkmStatusCode status = slice(first, objects, memory);
+        const vmkmStatusCode status = statusOf(slice, first, objects, memory);
         const int64_t own = int64_t{first} << 32 | static_cast<uint32_t>(status);
         for (int64_t known = failure; status && own < known && !failure.compare_exchange_weak(known, own);) {}
     };
@@ -59,33 +66,20 @@ vmkmStatusCode spread(int32_t count, int64_t nanoseconds, Scratch scratch, const
     return context.failure == INT64_MAX ? vmkmOk : static_cast<vmkmStatusCode>(context.failure);
 }
 
-template <class Slice> void spread(int32_t count, int64_t nanoseconds, const Slice& slice) {
-    const auto run = [](const void* context, int32_t first, int32_t objects, void*) {
-        (*static_cast<const Slice*>(context))(first, objects);
-    };
-    spread(count, wholeGroups, nanoseconds, {}, run, &slice);
-}
+// Whether a call should ask for threads. The limits are about calls of microseconds: one that takes long is spread whatever its work.
+constexpr bool isLarge(int64_t work, int32_t limit, int64_t nanoseconds) { return work > limit || nanoseconds > 100'000; }
 
-// From so many nanoseconds on, a call is spread whatever its work: limits are about calls of microseconds.
-constexpr int64_t longCall = 100'000;
-
-template <class Slice, class Objects>
-[[gnu::always_inline]] inline vmkmStatusCode statusOf(const Slice& slice, int32_t first, Objects objects, void* memory) {
-    if constexpr (std::is_void_v<decltype(slice(first, objects, memory))>) return slice(first, objects, memory), vmkmOk;
-    else return slice(first, objects, memory);
-}
-
-// Calls `slice(first, objects, scratch)`, which returns a status or nothing, for all objects: with the caller's scratch memory, or in
-// slices if the work exceeds the limit. Of a single object, `objects` is a constant.
+// Calls `slice(first, objects, scratch)` for all objects: with the caller's scratch memory, or in slices if the call is large. Of a single
+// object, `objects` is a constant.
 template <class Many, class Slice>
 [[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, int64_t work, int32_t limit, int64_t nanoseconds, Scratch scratch,
                                                       const Slice& slice, int32_t group = wholeGroups) {
     if constexpr (std::is_same_v<Many, Once>) return statusOf(slice, 0, std::integral_constant<int32_t, 1>{}, scratch.callers);
-    // Once, for both ways, with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
+    // One function with everything in it, for both ways: what GCC leaves as a call in a loop costs several times a short sum.
     const auto shared = [slice](int32_t first, int32_t objects, void* memory) __attribute__((noinline, flatten)) {
         return statusOf(slice, first, objects, memory);
     };
-    if (work > limit || nanoseconds > longCall) return spread(many.objects, nanoseconds, scratch, shared, group);
+    if (isLarge(work, limit, nanoseconds)) return spread(many.objects, nanoseconds, scratch, shared, group);
     return shared(0, many.objects, scratch.callers);
 }
 
