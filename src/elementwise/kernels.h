@@ -9,6 +9,8 @@
 // each. Each result is stored before more is read: right in place, and easy on the registers.
 namespace vmkm::elementwise {
 
+using namespace move;  // for transposed operands
+
 // N adjacent elements. A source is a pointer to them, a row held in registers, or a number that stands for every element.
 template <int lanes, class T> [[gnu::always_inline]] inline Vector<T, lanes> head(const T* elements) {
     Vector<T, lanes> vector;

@@ -67,7 +67,7 @@ template <Check... order> struct Checks {
     }
 };
 
-using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>;
+using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::shapes, Check::strides, Check::offsets>;
 
 // Orders that several families have, by description.
 template <class> using Usual = UsualChecks;

@@ -3,7 +3,7 @@
 #include "frame/entry.h"
 #include "move/transposing.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 using enum Check;
@@ -47,4 +47,4 @@ VMKM_EXPORT_ARRAYS(vmkmExtract_ma, Extract<ma>)
 VMKM_EXPORT_ARRAYS(vmkmExtract_ta, Extract<ta>)
 VMKM_EXPORT_ARRAYS(vmkmExtract_va, Extract<va>)
 
-}  // namespace vmkm
+}  // namespace vmkm::move

@@ -4,7 +4,7 @@
 #include "move/transposing.h"
 #include "vmkcore.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 int32_t cacheBytes() {
@@ -53,4 +53,4 @@ template <class X> struct Transpose {
 VMKM_EXPORT_SINGLES(vmkmTranspose_m, Transpose<m>)
 VMKM_EXPORT_ARRAYS(vmkmTranspose_ma, Transpose<ma>)
 
-}  // namespace vmkm
+}  // namespace vmkm::move
