@@ -52,7 +52,7 @@ template <class Op, class T, class... Sources>
     inStepsOf.template operator()<1>();
 }
 template <class Op, class T, class... Sources>
-[[gnu::noinline, gnu::aligned(64)]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
+[[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
     combine(op, elements, dst, source...);
 }
 
