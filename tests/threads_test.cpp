@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <mutex>
 #include <set>
 #include <thread>
+#include <vector>
 
 #include "core.h"
 
@@ -18,6 +20,7 @@ struct Division {
     std::vector<int> done;
     std::set<int> firsts;
     vmkmStatusCode status;
+    int threadsAsked;
 };
 
 // 8 threads are there. Members 5 and 2 fail, each in its own way.
@@ -39,6 +42,7 @@ Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeG
     };
     constexpr int32_t limit = 1000;
     result.status = inSlices(Count{count}, work, limit, nanoseconds, {callers, sizeof callers}, slice, group);
+    result.threadsAsked = core.threadsAsked;
     EXPECT_EQ(result.done, std::vector<int>(count, 1));
     return result;
 }
@@ -56,8 +60,11 @@ TEST(Threads, LongCallsOfFewMembersUseSeveral) {
 }
 
 TEST(Threads, ShortCallsStayOnTheirOwn) {
-    EXPECT_EQ(divide(10000, 1000, 50'000).threads, std::set{std::this_thread::get_id()});
-    EXPECT_EQ(divide(10000, 1001, 5'000).threads, std::set{std::this_thread::get_id()});
+    for (const int64_t work : {1000, 1001}) {
+        const Division stays = divide(10000, work, 5'000);
+        EXPECT_EQ(stays.threads, std::set{std::this_thread::get_id()});
+        EXPECT_EQ(stays.threadsAsked, work > 1000);
+    }
 }
 
 TEST(Threads, DoNotPartGroups) {
