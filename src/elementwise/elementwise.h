@@ -31,8 +31,10 @@ template <class Op, class Extent, class View, class... Sources>
     int64_t nanoseconds = elements * 2 / 5;
     if constexpr (requires { dst.elemStride; })
         if (dst.elemStride == size) nanoseconds = bytes / (bytes > usualCache ? 32 : 128);  // what memory and the caches deliver
-    spread(count, nanoseconds, {},
-           [&](int32_t first, int32_t objects, void*) { combineSlice(op, extent, objects, dst.from(first), source.from(first)...); });
+    const auto slice = [&](int32_t first, int32_t objects, void*) {
+        combineSlice(op, extent, objects, dst.from(first), source.from(first)...);
+    };
+    spread(count, nanoseconds, {}, slice, 1);
 }
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
@@ -51,7 +53,7 @@ public:
         const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
         const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
             if constexpr (arrays) {
-                const int64_t limit = rules.limits.of<T, D>().when(areAdjacent<T>(dst, src...));
+                const int32_t limit = rules.limits.of<T, D>().when(areAdjacent<T>(dst, src...));
                 const bool large = isLarge(work(shape, many.objects), limit, shape.elements() * many.objects / 4);
                 combineArrays(Op{}, size, many.objects, large, results, source<Codes, D>(view)...);
             } else {
