@@ -12,7 +12,7 @@ namespace {
 // The largest cache that one core reaches, as the processor describes it; 0 when it does not.
 int64_t describedCache() {
     int64_t largest = 0;
-    for (unsigned leaf : {0x4u, 0x8000001Du}) {  // Intel, AMD: the same format
+    for (unsigned leaf : {0x4u, 0x8000001Du}) {  // of one format
         unsigned a, b, c, d;
         for (unsigned index = 0; __get_cpuid_count(leaf, index, &a, &b, &c, &d) && (a & 31) != 0; ++index) {
             const int64_t ways = (b >> 22) + 1, partitions = (b >> 12 & 1023) + 1, line = (b & 4095) + 1, sets = int64_t{c} + 1;

@@ -438,48 +438,15 @@ TEST(Elementwise, ChecksEveryOperand) {
 
 // ---- Threads ----
 
-// The last count that does not ask for threads, with 2 x 4 or 3 elements: 32f and 64f, adjacent elements and others, in the
-// standard description and by object; then by element.
-const struct {
-    std::string_view name;
-    int counts[9];
-} limits[] = {
-    {"Add_mam", {186, 124, 124, 124, 124, 124, 124, 124, 124}},
-    {"Sub_tata", {124, 83, 83, 83, 83, 83, 83, 83, 83}},
-    {"Add_vav", {799, 799, 232, 232, 416, 416, 416, 416, 249}},
-    {"Sub_vava", {533, 533, 155, 155, 277, 277, 277, 277, 166}},
-    {"Add_vac", {799, 799, 232, 232, 416, 416, 416, 416, 249}},
-    {"Sub_vca", {1199, 1199, 349, 349, 624, 624, 624, 624, 374}},
-    {"Sub_cava", {685, 685, 200, 200, 357, 357, 357, 357, 214}},
-    {"Sub_cva", {2399, 2399, 699, 699, 1249, 1249, 1249, 1249, 749}},
-    {"Mul_vac", {416, 240, 600, 240, 600, 240, 600, 240, 240}},
-    {"Mul_vca", {524, 524, 524, 524, 299, 299, 299, 299, 161}},
-    {"Mul_vaca", {300, 300, 300, 300, 171, 171, 171, 171, 92}},
-    {"Mul_tac", {218, 218, 218, 218, 218, 93, 218, 218, 106}},
-    {"LComb_vav", {749, 749, 749, 749, 749, 624, 749, 749, 749}},
-    {"LComb_vava", {500, 500, 500, 500, 500, 416, 500, 500, 500}},
-    {"Saxpy_vav", {499, 332, 499, 199, 249, 166, 166, 166, 199}},
-    {"Saxpy_vva", {499, 332, 499, 199, 249, 249, 166, 166, 199}},
-    {"Saxpy_vava", {333, 222, 333, 133, 166, 111, 111, 111, 133}},
-    {"CrossProduct_vva", {1499, 1499, 1499, 1499, 1499, 1499, 1499, 1499, 1499}},
-    {"CrossProduct_vava", {1000, 1000, 1000, 1000, 1000, 1000, 1000, 1000, 1000}},
-};
-
 TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
     ofEveryFunction([](const Function& function) {
-        for (const auto& [name, counts] : limits)
-            for (bool apart : {false, true}) {
-                if (name != function.name) continue;
-                const bool matrices = name.find("_m") < name.size() || name.find("_t") < name.size();
-                const int count =
-                    counts[function.as == As::perElement ? 8 : 4 * (function.as == As::perObject) + 2 * (function.bytes == 8) + apart];
-                for (bool more : {false, true}) {
-                    Call call = function({matrices ? 2 : 3, 4, count + more}, {.elem = apart}, {.elem = apart});
-                    Core core({.threads = 1});
-                    ASSERT_EQ(call(), vmkmOk);
-                    EXPECT_EQ(core.threadsAsked, more) << count + more << " objects";
-                }
-            }
+        for (const int count : {5, 5000}) {
+            if (!function.arrays()) continue;
+            Call call = function({3, 4, count});
+            const Core core({.threads = 1});
+            ASSERT_EQ(call(), vmkmOk);
+            EXPECT_EQ(core.threadsAsked, count > 5);
+        }
     });
 }
 

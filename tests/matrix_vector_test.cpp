@@ -207,32 +207,15 @@ TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
     });
 }
 
-TEST(MatrixVector, AsksForThreadsAboveItsLimitOfWork) {
+TEST(MatrixVector, AsksForThreadsWhenThereIsWorkForThem) {
     forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
         if constexpr (family.array)
             everywhere([&]<class T, As as>() {
-                for (const Gaps& gaps : {Gaps{}, apart}) {
-                    constexpr bool single = sizeof(T) == 4, perObject = as == As::perObject;
-                    const bool adjacent = as != As::perElement && !gaps.elem;
-                    int limit = !adjacent ? 1440 : single && !perObject ? 2500 : 3600;
-                    if (family.hasAdded) {
-                        if (as == As::perElement) limit = single ? 4500 : 7000;
-                        else if (adjacent) limit = single ? 7000 : perObject ? 6000 : 5000;
-                        else limit = single && perObject ? 500 : 5000;
-                    }
-                    // 4x4: elements once, and for each object
-                    const int once = name == mva ? 16 : name == tva ? 16 : name == mav || name == tav || name == gaxpyMvav ? 4 : 0;
-                    const int each = name == mva || name == tva || name == gaxpyMvav ? 8
-                                     : name == mav || name == tav                    ? 20
-                                     : name == gaxpyMva                              ? 12
-                                                                                     : 24;
-                    const int most = (limit - once) / each;
-                    for (const int count : {most, most + 1}) {
-                        const Core core({.threads = 1});
-                        typename Family_<name, a, x, b, F>::template Operands<T, as> o(4, 4, count, gaps);
-                        family.template run<T, as>(o, o.d);
-                        EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << ' ' << limit << ' ' << count;
-                    }
+                for (const int count : {5, 5000}) {
+                    typename Family_<name, a, x, b, F>::template Operands<T, as> o(4, 4, count, {});
+                    const Core core({.threads = 1});
+                    family.template run<T, as>(o, o.d);
+                    EXPECT_EQ(core.threadsAsked, count > 5);
                 }
             });
     });

@@ -168,19 +168,17 @@ TEST(Product, IsTheSameOnAnyNumberOfThreads) {
     });
 }
 
-TEST(Product, AsksForThreadsAboveItsLimitOfWork) {
-    const auto product = ::product<Kind::matrices, false, Kind::matrix, false>(VMKM_ARRAYS(vmkmMul_mam));
-    everywhere([&]<class T, As as>() {
-        for (const Gaps& gaps : {adjacent, apart}) {
-            const int limit = gaps.elem || as == As::perElement ? 1440 : sizeof(T) == 4 && as == As::standard ? 2500 : 3600;
-            const int most = (limit - 4) / 8;  // 2x2: 4 elements, and 8 for each result
-            for (const int count : {most, most + 1}) {
-                const Core core({.threads = 1});
-                typename decltype(product)::template Operands<T, as> o(2, 2, 2, count, gaps);
-                product.template multiply<T, as>(o.a, o.b, o.d);
-                EXPECT_EQ(core.threadsAsked, count > most) << limit << ' ' << count;
-            }
-        }
+TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
+    forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
+        if constexpr (product.result == Kind::matrices)
+            everywhere([&]<class T, As as>() {
+                for (const int count : {5, 5000}) {
+                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(2, 2, 2, count);
+                    const Core core({.threads = 1});
+                    product.template multiply<T, as>(o.a, o.b, o.d);
+                    EXPECT_EQ(core.threadsAsked, count > 5);
+                }
+            });
     });
 }
 

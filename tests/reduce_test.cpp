@@ -4,7 +4,6 @@
 #include <array>
 #include <bit>
 #include <cmath>
-#include <functional>
 
 #include "core.h"
 #include "objects.h"
@@ -426,49 +425,22 @@ TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     });
 }
 
-TEST(Reductions, StayOnTheirThreadUpToTheirLimit) {
+TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
     everywhere([]<class T, As as>() {
-        constexpr int description = static_cast<int>(as);
-        for (int gap : {0, 1}) {
-            if (gap && as == As::perElement) continue;
-            const int dot[2][3][2] = {{{5000, 2620}, {2400, 2400}, {2400}}, {{3500, 2000}, {4200, 3300}, {2000}}};
-            const int frobNorm[2][3][2] = {{{2500, 1800}, {1600, 1600}, {1500}}, {{1800, 1500}, {1600, 1600}, {2500}}};
-            const int dotLimit = dot[!single<T>][description][gap];
-            const struct {
-                int count;  // the largest that is within the limit, of objects with one element
-                std::function<void(int count, T* dst)> run;
-            } cases[] = {
-                {dotLimit - 1,
-                 [=](int count, T* dst) {
-                     Objects<T, as, Kind::vectors> src(1, 1, count, {.elem = gap});
-                     call(dotVav.get<T, as>(), src, Objects<T, as, Kind::vector>(1, 1, 1, {.elem = gap}), dst, 1, count);
-                 }},
-                {dotLimit / 2,
-                 [=](int count, T* dst) {
-                     Objects<T, as, Kind::vectors> src(1, 1, count, {.elem = gap});
-                     call(dotVava.get<T, as>(), src, src, dst, 1, count);
-                 }},
-                {1500,
-                 [=](int count, T* dst) {
-                     call(normVa.get<T, as>(), Objects<T, as, Kind::vectors>(1, 1, count, {.elem = gap}), dst, 1, count);
-                 }},
-                {3600,
-                 [=](int count, T* dst) {
-                     call(traceMa.get<T, as>(), Objects<T, as, Kind::matrices>(1, 1, count, {.elem = gap}), 1, dst, count);
-                 }},
-                {frobNorm[!single<T>][description][gap],
-                 [=](int count, T* dst) {
-                     call(frobNormMa.get<T, as>(), Objects<T, as, Kind::matrices>(1, 1, count, {.elem = gap}), 1, 1, dst, count);
-                 }},
+        for (const int count : {100, 10000}) {
+            Objects<T, as, Kind::vectors> vectors(1, 3, count);
+            Objects<T, as, Kind::matrices> matrices(3, 3, count);
+            std::vector<T> dst(count);
+            const auto expectQuestion = [&](const auto& function, auto&&... args) {
+                const Core core({.threads = 1});
+                ASSERT_EQ(call(function.template get<T, as>(), args...), vmkmOk);
+                EXPECT_EQ(core.threadsAsked, count > 100);
             };
-            for (const auto& [count, run] : cases) {
-                std::vector<T> dst(count + 1);
-                Core core({});
-                run(count, dst.data());
-                EXPECT_EQ(core.threadsAsked, 0) << &run - &cases[0].run;
-                run(count + 1, dst.data());
-                EXPECT_EQ(core.threadsAsked, 1) << count;
-            }
+            expectQuestion(dotVav, vectors, Objects<T, as, Kind::vector>(1, 3, 1), dst.data(), 3, count);
+            expectQuestion(dotVava, vectors, vectors, dst.data(), 3, count);
+            expectQuestion(normVa, vectors, dst.data(), 3, count);
+            expectQuestion(traceMa, matrices, 3, dst.data(), count);
+            expectQuestion(frobNormMa, matrices, 3, 3, dst.data(), count);
         }
     });
 }

@@ -5,11 +5,12 @@
 // The orders of additions of long sums, chosen at run time.
 namespace vmkm {
 
-// In steps of so many terms, which go to so many partial sums in turn; {1, 1} adds one by one.
+// In steps of so many terms, which go to so many partial sums in turn.
 struct Stepping {
     int step, partials;
     friend bool operator==(Stepping, Stepping) = default;
 };
+inline constexpr Stepping inTurn{1, 1};
 
 // How the partial sums of the element type T are added up.
 template <class T, int partials> constexpr auto partialsOrder() {
@@ -20,10 +21,20 @@ template <class T, int partials> constexpr auto partialsOrder() {
     else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
 }
 
-// The sum of `start` and `count` terms in such steps. The partial sums are formed one after the other, which needs fewer registers.
+// Every long sum: of term(0) ... term(count - 1) in such steps, going on from `start`.
+template <class T, int step, int partials> struct SteppedSum {
+    static constexpr Stepping by{step, partials};
+    template <class Term>
+    [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
+        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term, start);
+    }
+};
+template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
+
+// The same of one object, or of several side by side: then the partial sums are formed one after the other, which needs fewer registers.
 template <Stepping by, class Real, class Term>
 [[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
-    if constexpr (lanesOf<Real> == 1) return steppedSum<by.step, by.partials, partialsOrder<Real, by.partials>()>(count, term, start);
+    if constexpr (lanesOf<Real> == 1) return sumIn<Real, by>(count, term, start);
     const std::ptrdiff_t whole = count - count % by.step;
     struct {
         const Real& start;
@@ -39,14 +50,6 @@ template <Stepping by, class Real, class Term>
     for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
     return total;
 }
-
-// The sum of term(0) ... term(count - 1) in such steps.
-template <class T, int step, int partials> struct SteppedSum {
-    static constexpr Stepping by{step, partials};
-    template <class Term> [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term) const {
-        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term);
-    }
-};
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> [[gnu::always_inline]] inline void withSum(Stepping by, const Use& use) {

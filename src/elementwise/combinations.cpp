@@ -1,6 +1,6 @@
 #include "elementwise/elementwise.h"
 
-namespace vmkm {
+namespace vmkm::elementwise {
 namespace {
 
 constexpr Rules combination{
@@ -24,4 +24,4 @@ VMKM_EXPORT_ARRAYS(vmkmSaxpy_vav, Elementwise<ScaledSum, scaledSum, va, c, v>)
 VMKM_EXPORT_ARRAYS(vmkmSaxpy_vva, Elementwise<ScaledSum, scaledVector, v, c, va>)
 VMKM_EXPORT_ARRAYS(vmkmSaxpy_vava, Elementwise<ScaledSum, scaledSum, va, c, va>)
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

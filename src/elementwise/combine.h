@@ -9,8 +9,7 @@
 //     transposed sources                small squares in registers, others rearranged in blocks
 //     elements apart                    one by one
 // An extent that is a Length, not a Shape, spares the machine code for more than one row.
-namespace vmkm {
-namespace elementwise {
+namespace vmkm::elementwise {
 
 template <class Op, class Extent, class View, class... Sources>
 void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -55,7 +54,7 @@ template <class Op, class Extent, class View, class... Sources>
     const Shape shape = extent;
     if constexpr (matrices)
         if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
-            return combineMembers(op, shape.transposed(), count, dst.transposed(), turned(source)...);
+            return combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
     if (dst.elemStride == size) {
         if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (matrices)
@@ -90,11 +89,8 @@ template <class Op, class T, class... Sources>
     copyRows<0, false>(square, dst, shape.width, shape.height, 1);
 }
 
-}  // namespace elementwise
-
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    using namespace elementwise;
     if constexpr (strided<View>)
         if (combineWhole(op, extent, count, dst, unmarked(source)...)) return;
     if constexpr (byElement<View>) {
@@ -102,7 +98,7 @@ template <class Op, class Extent, class View, class... Sources>
     } else if constexpr ((holdingPays<View, Sources> || ...)) {
         const auto combine = [&](const auto&... source) {
             const std::ptrdiff_t done = combineHeld(op, extent, count, dst, source...);
-            if (done < count) combineMembers(op, extent, count - done, dst.from(done), unmarked(from(source, done))...);
+            if (done < count) combineMembers(op, extent, count - done, dst.from(done), unmarked(source.from(done))...);
         };
         if constexpr (std::is_same_v<Extent, Shape>) combine(InOrder<Sources>(source, extent).source...);
         else combine(source...);
@@ -114,10 +110,9 @@ template <class Op, class Extent, class View, class... Sources>
 // The same for a single object: without gaps, it goes straight to the loop.
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::always_inline]] inline void combineSingle(Op op, Extent extent, const View& dst, const Sources&... source) {
-    using namespace elementwise;
     if constexpr (byElement<View>) combineScattered(op, extent, 1, dst, source...);
     else if (!combineWhole(op, extent, 1, dst, source...))
         combineMembers(op, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

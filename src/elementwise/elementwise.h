@@ -1,29 +1,25 @@
 #pragma once
 #include "elementwise/combine.h"
 #include "elementwise/operations.h"
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include "frame/road.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation
-// takes an element of each operand, in the order of the codes. A call goes from `implementation` (checks, operands) to
-// combineArrays (threads), combineSlice (the choice of a loop), and the loop.
-namespace vmkm {
+// takes an element of each operand, in the order of the codes.
+namespace vmkm::elementwise {
 
-enum class Order { usual, stridesBeforeSizes, countLate };  // of the checks
+enum class Checked { usual, stridesBeforeSizes, countLate };
 
 // How the work of a call is counted: the elements that it reads and writes, those of a single operand once. In some
-// families a constant counts as one more vector, in some a vector counts as one element.
-enum class Work { elements, elementsAndConstant, objects, objectsAndConstant };
+// families a constant counts as one more vector, in one of these a vector counts as one element.
+enum class Counted { elements, elementsAndConstant, objectsAndConstant };
 
 struct Rules {
     WorkLimits limits;
-    Order order = Order::usual;
-    Work work = Work::elements;
+    Checked checked = Checked::usual;
+    Counted counted = Counted::elements;
 };
-constexpr Rules with(Order order, Rules rules) { return rules.order = order, rules; }
-constexpr Rules with(Work work, Rules rules) { return rules.work = work, rules; }
+constexpr Rules with(Checked checked, Rules rules) { return rules.checked = checked, rules; }
+constexpr Rules with(Counted counted, Rules rules) { return rules.counted = counted, rules; }
 
 // A `large` call may use several threads.
 template <class Op, class Extent, class View, class... Sources>
@@ -35,36 +31,30 @@ template <class Op, class Extent, class View, class... Sources>
     int64_t nanoseconds = elements * 2 / 5;
     if constexpr (requires { dst.elemStride; })
         if (dst.elemStride == size) nanoseconds = bytes / (bytes > usualCache ? 32 : 128);  // what memory and the caches deliver
-    spread(count, nanoseconds,
-           [&](int32_t first, int32_t objects) { combineSlice(op, extent, objects, dst.from(first), from(source, first)...); });
+    const auto slice = [&](int32_t first, int32_t objects, void*) {
+        combineSlice(op, extent, objects, dst.from(first), source.from(first)...);
+    };
+    spread(count, nanoseconds, {}, slice, 1);
 }
-
-// The arguments that tell the size of an object; an operation may know it.
-template <class Op, class Usual> struct ExtentOf { using Type = Usual; };
-template <class Op, class Usual>
-    requires requires { typename Op::Extent; }
-struct ExtentOf<Op, Usual> {
-    using Type = typename Op::Extent;
-};
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
     template <class Code> static constexpr bool matrix = std::is_base_of_v<m, Code> || std::is_base_of_v<ma, Code>;
     static constexpr bool matrices = (matrix<Codes> || ...), arrays = (Codes::array || ...);
     using Result = std::conditional_t<matrices, std::conditional_t<arrays, ma, m>, std::conditional_t<arrays, va, v>>;
-    using Extent = typename ExtentOf<Op, std::conditional_t<matrices, Shape, Length>>::Type;
-    using Many = std::conditional_t<arrays, Count, Once>;
+    using Extent = std::conditional_t<matrices, Shape, Length>;
 
 public:
     template <class T, class D>
     static vmkmStatusCode implementation(typename Codes::template Operand<D, const T>... src, typename Result::template Operand<D, T> dst,
-                                         Extent extent, Many many) {
+                                         Extent extent, CountOf<Result> many) {
         const Shape shape = extent;
-        if (const vmkmStatusCode status = failure<D>({shape, many}, src..., dst)) return status;
+        if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
+        const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
         const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
-            const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
             if constexpr (arrays) {
-                const bool large = work(shape, many.objects) > rules.limits.of<T, D>().when(isAdjacent(dst) && (isAdjacent(src) && ...));
+                const int32_t limit = rules.limits.of<T, D>().when(areAdjacent<T>(dst, src...));
+                const bool large = isLarge(work(shape, many.objects), limit, shape.elements() * many.objects / 4);
                 combineArrays(Op{}, size, many.objects, large, results, source<Codes, D>(view)...);
             } else {
                 combineSingle(Op{}, size, results, source<Codes, D>(view)...);
@@ -75,16 +65,12 @@ public:
     }
 
 private:
-    template <class D, class... Operands> static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
+    template <class D> static constexpr auto checks() {
         using enum Check;
-        constexpr bool perElement = std::is_same_v<D, PerElement>;
-        if constexpr (rules.order == Order::stridesBeforeSizes && std::is_same_v<D, Standard>)
-            return Checks<nulls, counts, strides, sizes>::failure(given, operands...);
-        else if constexpr (rules.order == Order::countLate && !perElement)
-            return Checks<nulls, sizes, strides, offsets, counts>::failure(given, operands...);
-        else if constexpr (rules.order == Order::countLate)
-            return Checks<nulls, sizes, strides, counts, offsets>::failure(given, operands...);
-        else return Checks<nulls, counts, sizes, strides, offsets>::failure(given, operands...);
+        if constexpr (rules.checked == Checked::countLate) return CountLate<D>{};
+        else if constexpr (rules.checked == Checked::stridesBeforeSizes && std::is_same_v<D, Standard>)
+            return Checks<nulls, counts, strides, sizes>{};
+        else return UsualChecks{};
     }
 
     // All operands get the kind of view that the results have; `view` must outlive the answer.
@@ -103,20 +89,14 @@ private:
         else return alike<D>(view);
     }
 
-    template <class Operand> static bool isAdjacent(const Operand& operand) {
-        if constexpr (requires { operand.elemStride; }) return operand.elemStride == checks::elementSize<Operand>;
-        else return true;
-    }
     static int64_t work(Shape shape, int64_t count) {
-        constexpr bool objects = rules.work == Work::objects || rules.work == Work::objectsAndConstant;
-        constexpr bool constant = rules.work == Work::elementsAndConstant || rules.work == Work::objectsAndConstant;
-        const int64_t object = objects ? 1 : shape.elements();
+        const int64_t object = rules.counted == Counted::objectsAndConstant ? 1 : shape.elements();
         const auto of = [&]<class Code>(Code) -> int64_t {
-            if (std::is_same_v<Code, c>) return constant ? object : 0;
+            if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
         };
         return ((count * object) + ... + of(Codes{}));
     }
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

@@ -7,7 +7,9 @@
 
 // The innermost loops of every element-wise function. An operation takes one element of each source, or one vector of
 // each. Each result is stored before more is read: right in place, and easy on the registers.
-namespace vmkm {
+namespace vmkm::elementwise {
+
+using namespace move;  // for transposed operands
 
 // N adjacent elements. A source is a pointer to them, a row held in registers, or a number that stands for every element.
 template <int lanes, class T> [[gnu::always_inline]] inline Vector<T, lanes> head(const T* elements) {
@@ -87,4 +89,4 @@ template <class Op, class T, class... Sources>
     asRun(asRun, source...);
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

@@ -38,7 +38,14 @@ template <int N, int together = 1, class Op, class View, class... Sources>
 [[gnu::noinline]] std::ptrdiff_t combineObjects(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
     std::ptrdiff_t k = 0;
     [&](auto dst, auto... source) {
-        for (; k <= count - together; k += together) combine<together * N>(op, dst.member(k).base, source(k)...);
+        const auto next = [&]() __attribute__((always_inline)) {
+            combine<together * N>(op, dst.member(k).base, source(k)...);
+            k += together;
+        };
+        if constexpr (strided<View> &&
+                      N < ((isMatrix<Sources> && ...) ? 9 : 5))  // a loop within one cache line runs slower on some processors
+            while (k <= count - 2 * together) next(), next();
+        while (k <= count - together) next();
     }(to, held<N, together>(from)...);
     return k;
 }
@@ -77,7 +84,7 @@ template <int N, int together, class Op, class View, class... Sources>
         for (; k <= count - together; k += together)
             transposedSquares<N>(combined<T, together * N * N>(op, adjacentRow(source, k, 0)...)).store(dst.member(k).base);
     }(to, source...);
-    if constexpr (together > 1) combineTransposedSquares<N, 1>(op, count - k, to.from(k), from(source, k)...);
+    if constexpr (together > 1) combineTransposedSquares<N, 1>(op, count - k, to.from(k), source.from(k)...);
 }
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
 template <int columns = 0, class Op, class Target, class... Sources>

@@ -2,7 +2,7 @@
 
 // What the element-wise functions do with an element of each source, or with a vector of elements, in the order of their
 // arguments. Each multiplication and each addition rounds once.
-namespace vmkm {
+namespace vmkm::elementwise {
 
 struct Sum {
     auto operator()(auto x, auto y) const { return x + y; }
@@ -23,4 +23,4 @@ struct ScaledSum {
     auto operator()(auto x, auto factor, auto y) const { return factor * x + y; }
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

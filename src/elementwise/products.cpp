@@ -1,6 +1,6 @@
 #include "elementwise/elementwise.h"
 
-namespace vmkm {
+namespace vmkm::elementwise {
 namespace {
 
 constexpr Rules ofVectors{{.standard32f = {2500, 1440},
@@ -24,4 +24,4 @@ VMKM_EXPORT_SINGLES(vmkmMul_tc, Elementwise<Product, ofMatrices, t, c>)
 VMKM_EXPORT_ARRAYS(vmkmMul_mac, Elementwise<Product, ofMatrices, ma, c>)
 VMKM_EXPORT_ARRAYS(vmkmMul_tac, Elementwise<Product, ofMatrices, ta, c>)
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

@@ -46,7 +46,7 @@ template <class Op, class T, class... Sources>
                     const Shape here{static_cast<int32_t>(std::min(width, shape.width - j)),
                                      static_cast<int32_t>(std::min(height, shape.height - i))};
                     const std::ptrdiff_t now = std::min(members, count - k);
-                    combineMembers(op, here, now, part(dst.from(k), i, j), block(from(source, k), here, now, i, j)...);
+                    combineMembers(op, here, now, part(dst.from(k), i, j), block(source.from(k), here, now, i, j)...);
                 }
     }(Block<Sources>{}...);
 }

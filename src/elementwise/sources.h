@@ -4,15 +4,20 @@
 
 // What an operation combines: views of matrices, all of the same kind as that of the results, and numbers. A single object
 // beside arrays is a view whose members are all the same.
-namespace vmkm {
+namespace vmkm::elementwise {
 
 template <class Of> struct Numbers {  // a number for each result
     using View = Of;
     View view;
+
+    Numbers from(std::ptrdiff_t k) const { return {view.from(k)}; }
+    Numbers transposed() const { return *this; }
 };
 
 template <class Of> struct Shared {  // marks the one object or number for all results: kernels that gain from it keep it in registers
     Of source;
+
+    Shared from(std::ptrdiff_t k) const { return {source.from(k)}; }
 };
 template <class Source> const Source& unmarked(const Source& source) { return source; }
 template <class Source> const Source& unmarked(const Shared<Source>& shared) { return shared.source; }
@@ -22,21 +27,6 @@ template <class View> constexpr bool byElement = requires(View view) { view.elem
 
 template <class Source> constexpr bool isMatrix = true;
 template <class View> constexpr bool isMatrix<Numbers<View>> = false;
-
-// The same source for other results, as `change` makes it of the view.
-template <class Change, class View> View changed(const View& source, const Change& change) { return change(source); }
-template <class Change, class View> Numbers<View> changed(const Numbers<View>& source, const Change& change) {
-    return {change(source.view)};
-}
-template <class Change, class Source> Shared<Source> changed(const Shared<Source>& shared, const Change& change) {
-    return {changed(shared.source, change)};
-}
-template <class Source> Source from(const Source& source, std::ptrdiff_t k) {
-    return changed(source, [=](const auto& view) { return view.from(k); });
-}
-template <class Source> Source turned(const Source& source) {
-    return changed(source, [](const auto& view) { return view.transposed(); });
-}
 
 // Row i for result k, of adjacent elements.
 template <class View> auto adjacentRow(const View& source, std::ptrdiff_t k, std::ptrdiff_t i) { return source.member(k).at(i, 0); }
@@ -56,4 +46,4 @@ template <class View> bool rowsFollow(const Numbers<View>&, std::ptrdiff_t) { re
 template <class View> bool objectsFollow(const View& source, std::ptrdiff_t distance) { return source.objStride == distance; }
 template <class View> bool objectsFollow(const Numbers<View>& numbers, std::ptrdiff_t) { return numbers.view.objStride == 0; }
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

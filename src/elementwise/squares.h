@@ -3,7 +3,7 @@
 #include "frame/elements.h"
 
 // Small squares without gaps, transposed on their way into registers or from there.
-namespace vmkm {
+namespace vmkm::elementwise {
 
 // Which element of one or more N x N squares comes to this place when each is transposed.
 template <int N> constexpr int transposedFrom(int place) {
@@ -39,4 +39,4 @@ template <int N, int place = 0, class T, int all> [[gnu::always_inline]] inline 
     }
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

@@ -1,11 +1,11 @@
 #include "elementwise/elementwise.h"
 
-namespace vmkm {
+namespace vmkm::elementwise {
 namespace {
 
 constexpr Rules usual{
     {.standard32f = {2999, 1999}, .standard64f = {1999}, .perObject32f = {1999}, .perObject64f = {1999}, .perElement32f = {1999}}};
-constexpr Rules stridesFirst = with(Order::stridesBeforeSizes, usual);
+constexpr Rules stridesFirst = with(Checked::stridesBeforeSizes, usual);
 
 }  // namespace
 
@@ -37,4 +37,4 @@ VMKM_EXPORT_ARRAYS(vmkmSub_mata, Elementwise<Difference, usual, ma, ta>)
 VMKM_EXPORT_ARRAYS(vmkmSub_tama, Elementwise<Difference, usual, ta, ma>)
 VMKM_EXPORT_ARRAYS(vmkmSub_tata, Elementwise<Difference, usual, ta, ta>)
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

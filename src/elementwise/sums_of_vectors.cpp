@@ -1,12 +1,12 @@
 #include "elementwise/elementwise.h"
 
-namespace vmkm {
+namespace vmkm::elementwise {
 namespace {
 
 constexpr Rules usual{
     {.standard32f = {4800}, .standard64f = {1400}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {1500}}};
-constexpr Rules countLate = with(Order::countLate, usual);
-constexpr Rules constantAsVector = with(Work::elementsAndConstant, usual), fromConstant = with(Work::objectsAndConstant, usual);
+constexpr Rules countLate = with(Checked::countLate, usual);
+constexpr Rules constantAsVector = with(Counted::elementsAndConstant, usual), fromConstant = with(Counted::objectsAndConstant, usual);
 
 }  // namespace
 
@@ -33,4 +33,4 @@ VMKM_EXPORT_ARRAYS(vmkmSub_cva, Elementwise<DifferenceFrom, fromConstant, va, c>
 VMKM_EXPORT_ARRAYS(vmkmSub_cav, Elementwise<DifferenceFrom, usual, v, ca>)
 VMKM_EXPORT_ARRAYS(vmkmSub_cava, Elementwise<DifferenceFrom, usual, va, ca>)
 
-}  // namespace vmkm
+}  // namespace vmkm::elementwise

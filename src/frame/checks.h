@@ -67,4 +67,13 @@ template <Check... order> struct Checks {
     }
 };
 
+using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::shapes, Check::strides, Check::offsets>;
+
+// Orders that several families have, by description.
+template <class> using Usual = UsualChecks;
+template <class D>
+using CountLate =
+    std::conditional_t<std::is_same_v<D, PerElement>, Checks<Check::nulls, Check::sizes, Check::strides, Check::counts, Check::offsets>,
+                       Checks<Check::nulls, Check::sizes, Check::strides, Check::offsets, Check::counts>>;
+
 }  // namespace vmkm

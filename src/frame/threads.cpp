@@ -13,7 +13,6 @@
 namespace vmkm {
 namespace {
 
-constexpr int64_t group = 4;
 constexpr std::size_t cacheLine = 64;
 constexpr double leastPerThread = 10e-6;  // seconds of work
 constexpr double staysAwake = 1e-3;       // a worker waits at least so long for more work before it sleeps
@@ -64,13 +63,14 @@ private:
 
 }  // namespace
 
-void spread(int32_t count, int64_t nanoseconds, Scratch scratch, void (*slice)(const void*, int32_t, int32_t, void*), const void* context) {
+void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, void (*slice)(const void*, int32_t, int32_t, void*),
+            const void* context) {
     const int32_t available = ownGetNumThreads();
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
     const double alone = 1e-9 * static_cast<double>(nanoseconds);
     const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), alone / leastPerThread}));
-    if (useful <= 1 || count < available) return slice(context, 0, count, scratch.callers);
+    if (useful <= 1) return slice(context, 0, count, scratch.callers);
     experience.begin(omp_get_wtime());
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     std::unique_ptr<char, decltype(&std::free)> blocks(nullptr, &std::free);

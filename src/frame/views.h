@@ -63,17 +63,25 @@ template <class T> Tabled<T> tabled(const Strided<T>& single) { return {&single.
 template <class T> Scattered<T> scattered(const Scattered<T>& view) { return view; }
 template <class T> Scattered<T> scattered(const Strided<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
 
-// How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer. Operands of other
-// types than T have no say.
+// Whether the elements of every row are adjacent. Constants and operands of other types than T have no say.
+template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
+    const auto isAdjacent = []<class Operand>(const Operand& operand) {
+        if constexpr (requires { operand.elemStride; }) {
+            if constexpr (requires { typename Operand::Element; })
+                if constexpr (!std::is_same_v<std::remove_const_t<typename Operand::Element>, T>) return true;
+            return operand.elemStride == sizeof(T);
+        } else {
+            return true;
+        }
+    };
+    return (isAdjacent(operands) && ...);
+}
+
+// How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
 enum class Elements { adjacent, strided, scattered };
 template <class T, class Use, class... Operands> auto withElements(const Use& use, const Operands&... operands) {
-    const auto areAdjacent = []<class Operand>(const Operand& operand) {
-        if constexpr (requires { typename Operand::Element; })
-            if constexpr (!std::is_same_v<std::remove_const_t<typename Operand::Element>, T>) return true;
-        return operand.elemStride == sizeof(T);
-    };
     if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::scattered>();
-    else if ((areAdjacent(operands) && ...)) return use.template operator()<Elements::adjacent>();
+    else if (areAdjacent<T>(operands...)) return use.template operator()<Elements::adjacent>();
     else return use.template operator()<Elements::strided>();
 }
 

@@ -3,7 +3,7 @@
 #include "frame/entry.h"
 #include "move/copying.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 using enum Check;
@@ -43,4 +43,4 @@ VMKM_EXPORT_COPIES(vmkmCopy_ma_64f, ma, double)
 VMKM_EXPORT_COPIES(vmkmCopy_va_32f, va, float)
 VMKM_EXPORT_COPIES(vmkmCopy_va_64f, va, double)
 
-}  // namespace vmkm
+}  // namespace vmkm::move

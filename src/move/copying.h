@@ -8,7 +8,7 @@
 
 // Copies matrices from any view into any other. Overlapping operands get what copying in order gives: object by object,
 // row by row, each element written before the next is read.
-namespace vmkm {
+namespace vmkm::move {
 
 // Where the elements of a row are, one after another.
 template <class T> struct Steps {
@@ -95,4 +95,4 @@ template <class Source, class Target>
     }
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::move

@@ -3,7 +3,7 @@
 #include "frame/entry.h"
 #include "move/transposing.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 using enum Check;
@@ -18,10 +18,9 @@ using Order = std::conditional_t<std::is_same_v<D, PerElement> && !X::array && !
 
 template <class X> struct Extract {
     using Size = std::conditional_t<isVector<X>, Length, Shape>;
-    using Many = std::conditional_t<X::array, Count, Once>;
 
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Size size, Many count) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Size size, CountOf<X> count) {
         const Shape shape = size;
         if (const auto status = Order<X, T, D>::failure({shape, count}, src, dst)) return status;
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
@@ -47,4 +46,4 @@ VMKM_EXPORT_ARRAYS(vmkmExtract_ma, Extract<ma>)
 VMKM_EXPORT_ARRAYS(vmkmExtract_ta, Extract<ta>)
 VMKM_EXPORT_ARRAYS(vmkmExtract_va, Extract<va>)
 
-}  // namespace vmkm
+}  // namespace vmkm::move

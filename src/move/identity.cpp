@@ -3,7 +3,7 @@
 #include "frame/entry.h"
 #include "move/copying.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 using enum Check;
@@ -60,4 +60,4 @@ struct LoadIdentity {
 
 VMKM_EXPORT_ARRAYS(vmkmLoadIdentity_ma, LoadIdentity)
 
-}  // namespace vmkm
+}  // namespace vmkm::move

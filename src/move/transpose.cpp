@@ -4,7 +4,7 @@
 #include "move/transposing.h"
 #include "vmkcore.h"
 
-namespace vmkm {
+namespace vmkm::move {
 namespace {
 
 int32_t cacheBytes() {
@@ -28,18 +28,15 @@ template <class Many, class Source, class Target> void transposeFloats(const Sou
 }
 
 template <class X> struct Transpose {
-    using Many = std::conditional_t<X::array, Count, Once>;
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, typename X::template Operand<D, T> dst,
-                                         Many count) {
-        using enum Check;
-        if (const auto status = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, src, dst)) return status;
+                                         CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto from = src.view(shape);
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
-                if constexpr (std::is_same_v<T, float>) transposeFloats<Many>(from, to, shape, count.objects);
+                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.objects);
                 else transposeMatrices(from, to, shape, count.objects);
                 return vmkmOk;
             }
@@ -53,4 +50,4 @@ template <class X> struct Transpose {
 VMKM_EXPORT_SINGLES(vmkmTranspose_m, Transpose<m>)
 VMKM_EXPORT_ARRAYS(vmkmTranspose_ma, Transpose<ma>)
 
-}  // namespace vmkm
+}  // namespace vmkm::move

@@ -8,7 +8,7 @@
 
 // Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
 // Source and destination do not overlap.
-namespace vmkm {
+namespace vmkm::move {
 
 template <class T, int N> struct Square {
     Vector<T, N> rows[N];
@@ -281,4 +281,4 @@ template <class Source, class Target> void transposeMatrices(const Source& src, 
     transposeMatrices(src, dst, shape, count, [=] { return streamed; });
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::move

@@ -1,8 +1,9 @@
-#include "frame/entry.h"
 #include "product/vector.h"
 
-using namespace vmkm;
+namespace vmkm::product {
 
 VMKM_EXPORT_SINGLES(vmkmGaxpy_mv, MatrixVector<ordersOfGaxpy, m, v, v>)
 VMKM_EXPORT_ARRAYS(vmkmGaxpy_mva, MatrixVector<ordersOfGaxpy, m, va, va>)
 VMKM_EXPORT_ARRAYS(vmkmGaxpy_mvav, MatrixVector<ordersOfGaxpyMvav, m, va, v>)
+
+}  // namespace vmkm::product

@@ -10,7 +10,7 @@
 //
 // They take Scattered arrays as they are. All others are Listed: matrices that lie alike, at addresses in a list, so that one kernel
 // serves arrays with an object stride, arrays of pointers and single objects.
-namespace vmkm {
+namespace vmkm::product {
 
 // Of products of matrices, and of matrices and vectors.
 inline constexpr WorkLimits productLimits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
@@ -67,7 +67,7 @@ template <class Operands, class Task, int layouts, class KernelFor> constexpr au
 template <class Operands, class Task, class... Views>
 [[gnu::noinline]] void runOnMany(Kernel<Operands, Task>* kernel, const Task& task, int count, int64_t nanoseconds, bool firstOnly,
                                  const Views&... views) {
-    const auto slice = [&](int32_t start, int32_t objects) {
+    const auto slice = [&](int32_t start, int32_t objects, void*) {
         if constexpr (requires { Operands{views.from(start)...}; }) {
             kernel({views.from(start)...}, objects, task);
         } else {
@@ -80,8 +80,8 @@ template <class Operands, class Task, class... Views>
             }(Members<typename Views::Element>(views.from(start), objects)...);
         }
     };
-    if (nanoseconds) spread(count, nanoseconds, slice);
-    else slice(0, count);
+    if (nanoseconds) spread(count, nanoseconds, {}, slice);
+    else slice(0, count, nullptr);
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -1,9 +1,7 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
+#include "frame/road.h"
 #include "product/matrix_kernels.h"
 
-namespace vmkm {
+namespace vmkm::product {
 namespace {
 
 // What the functions do differently: the order up to which the elements of square products, from order 3 on, are sums that
@@ -28,33 +26,29 @@ struct Rules {
 template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
     static constexpr bool array = Code1::array || Code2::array;
     using Result = std::conditional_t<array, ma, m>;
-    using Many = std::conditional_t<array, Count, Once>;
 
     template <class T, class Description>
     static vmkmStatusCode implementation(typename Code1::template Operand<Description, const T> src1, Shape stored1,
                                          typename Code2::template Operand<Description, const T> src2, Shape stored2,
-                                         typename Result::template Operand<Description, T> dst, Many many) {
+                                         typename Result::template Operand<Description, T> dst, CountOf<Result> many) {
         const Shape shape1 = Code1::transposed ? stored1.transposed() : stored1,
                     shape2 = Code2::transposed ? stored2.transposed() : stored2;
-        using enum Check;
-        if (const vmkmStatusCode failure = Checks<nulls, counts, sizes, shapes, strides, offsets>::failure(
-                Sizes{stored1.positive() && stored2.positive(), many.objects, shape1.width == shape2.height}, src1, src2, dst))
-            return failure;
+        const Sizes given{stored1.positive() && stored2.positive(), many.objects, shape1.width == shape2.height};
+        if (const auto failure = UsualChecks::failure(given, src1, src2, dst)) return failure;
 
         const auto a = used<Code1>(src1, stored1);
         const auto b = used<Code2>(src2, stored2);
         const auto d = dst.view({shape2.width, shape1.height});
-        bool adjacent = false;
-        if constexpr (!std::is_same_v<Description, PerElement>)
-            adjacent = src1.elemStride == sizeof(T) && src2.elemStride == sizeof(T) && dst.elemStride == sizeof(T);
+        const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
         const ProductShape shape{shape1.height, shape1.width, shape2.width, adjacent ? adjacentOrder<T, Description> : productsInTurn};
         int64_t nanoseconds = 0;
         if constexpr (array) {
             const int64_t count = many.objects, results = int64_t{shape.rows} * shape.columns;
             const int64_t work =
                 (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + count * results;
-            if (work > productLimits.of<T, Description>().when(adjacent))
-                nanoseconds = 1 + count * results * shape.inner / (adjacent ? 12 : 4);
+            const int64_t products = count * results * shape.inner;
+            if (isLarge(work, productLimits.of<T, Description>().when(adjacent), products / 16))
+                nanoseconds = 1 + products / (adjacent ? 12 : 4);
         }
         const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;
         const int order = square ? shape.rows : 1;
@@ -112,9 +106,6 @@ vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst
 }
 
 }  // namespace
-}  // namespace vmkm
-
-using namespace vmkm;
 
 VMKM_EXPORT_SINGLES(vmkmMul_mm, Product<m, m>)
 VMKM_EXPORT_SINGLES(vmkmMul_mt, Product<m, t>)
@@ -137,3 +128,5 @@ VMKM_EXPORT_ARRAYS(vmkmMul_tama, Product<ta, ma>)
 VMKM_EXPORT_ARRAYS(vmkmMul_tata, Product<ta, ta>)
 
 VMKM_EXPORT(vmkmMul_mm4x4_32f, multiplyDense4x4)
+
+}  // namespace vmkm::product

@@ -4,7 +4,7 @@
 #include "product/matrix_squares.h"
 
 // The kernels of matrix products as the exported functions use them: for many members, d[k] = a[k] b[k].
-namespace vmkm {
+namespace vmkm::product {
 
 template <class T, template <class> class Array> struct ProductOperands {
     Array<const T> a, b;
@@ -52,7 +52,7 @@ void scatteredSquares(const ProductOperands<T, Scattered>& o, int count, const P
 }
 template <class T> void scatteredShapes(const ProductOperands<T, Scattered>& o, int count, const ProductShape& shape) {
     for (int k = 0; k < count; ++k)
-        for (int i = 0; i < shape.rows; ++i) multiplyRow<T>(SteppedSum<T, 1, 1>{}, shape, i, o.a.member(k), o.b.member(k), o.d.member(k));
+        for (int i = 0; i < shape.rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, o.a.member(k), o.b.member(k), o.d.member(k));
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

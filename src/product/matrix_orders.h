@@ -2,7 +2,7 @@
 #include "arithmetic/steps.h"
 
 // In which order the products of an element are added up. It fixes the last bits of every result.
-namespace vmkm {
+namespace vmkm::product {
 
 // By the element's row: in whole groups of four result rows, and in the one, two or three rows left over.
 struct ProductOrders {
@@ -32,4 +32,4 @@ inline constexpr ProductOrders adjacentOrders<double, false, true>{{2, 2}, {{{8,
 template <>
 inline constexpr ProductOrders adjacentOrders<double, true, false>{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}};
 
-}  // namespace vmkm
+}  // namespace vmkm::product

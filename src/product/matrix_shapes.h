@@ -10,7 +10,7 @@
 //
 // A row of the result is computed up to twelve columns at a time, from a copy of those columns of b. So b may be used
 // transposed, and d may lie on it where a has no more than four rows.
-namespace vmkm {
+namespace vmkm::product {
 
 struct ProductShape {
     int rows, inner, columns;
@@ -109,4 +109,4 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
     }
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -8,7 +8,7 @@
 // Products of square matrices of order 3 to 6, which fit the registers: d = a b.
 //
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
-namespace vmkm {
+namespace vmkm::product {
 
 // A matrix whose rows hold adjacent elements or, where it is used transposed, its columns.
 template <class T, bool transposed> struct AdjacentMatrix {
@@ -57,8 +57,7 @@ template <class T, int n, ProductOrders orders = firstProductFirst, class A, cla
             for (int k = 1; k < n; ++k) sum = sum + product(k);
             storeRow(to, sum);
         } else {
-            constexpr Stepping by = orders.of(i, n);
-            storeRow(to, SteppedSum<T, by.step, by.partials>{}(n, product));
+            storeRow(to, sumIn<T, orders.of(i, n)>(n, product));
         }
         from.next(), to.next();
     };
@@ -84,4 +83,4 @@ template <bool transposed, class B>
     for (int i = 0; i < 4; ++i) Row<float, 4>{((product(i, 0) + product(i, 1)) + product(i, 2)) + product(i, 3), {}}.store(d.at(i, 0));
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

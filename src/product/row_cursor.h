@@ -1,7 +1,7 @@
 #pragma once
 #include "frame/views.h"
 
-namespace vmkm {
+namespace vmkm::product {
 
 // The rows of a matrix, one after the other.
 template <class M> struct RowCursor {
@@ -34,4 +34,4 @@ private:
 };
 template <class M> RowCursor(const M&) -> RowCursor<M>;
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -1,8 +1,6 @@
 #include "product/vector.h"
 
-#include "frame/entry.h"
-
-using namespace vmkm;
+namespace vmkm::product {
 
 VMKM_EXPORT_SINGLES(vmkmMul_mv, MatrixVector<ordersOfMv, m, v>)
 VMKM_EXPORT_SINGLES(vmkmMul_tv, MatrixVector<ordersOfTv, t, v>)
@@ -12,3 +10,5 @@ VMKM_EXPORT_ARRAYS(vmkmMul_mav, MatrixVector<ordersOfMav, ma, v>)
 VMKM_EXPORT_ARRAYS(vmkmMul_tav, MatrixVector<ordersOfTav, ta, v>)
 VMKM_EXPORT_ARRAYS(vmkmMul_mava, MatrixVector<ordersOfMav, ma, va>)
 VMKM_EXPORT_ARRAYS(vmkmMul_tava, MatrixVector<ordersOfTava, ta, va>)
+
+}  // namespace vmkm::product

@@ -1,11 +1,10 @@
 #pragma once
-#include "frame/checks.h"
-#include "frame/codes.h"
+#include "frame/road.h"
 #include "product/vector_shapes.h"
 #include "product/vector_squares.h"
 
 // The functions that multiply matrices by vectors.
-namespace vmkm {
+namespace vmkm::product {
 
 // The code, operand and length of an added vector that is not there.
 struct none {
@@ -21,21 +20,17 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
     static constexpr Each each{A::array, X::array, hasAdded};
     using D = std::conditional_t<array, va, v>;
-    using Many = std::conditional_t<array, Count, Once>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
 
     template <class T, class Description>
     static vmkmStatusCode implementation(typename A::template Operand<Description, const T> src1, Shape stored,
                                          typename X::template Operand<Description, const T> src2, Length src2Length,
                                          typename B::template Operand<Description, const T> src3, AddedLength src3Length,
-                                         typename D::template Operand<Description, T> dst, Many many) {
+                                         typename D::template Operand<Description, T> dst, CountOf<D> many) {
         const auto [terms, results] = A::transposed ? stored.transposed() : stored;
         bool positive = stored.positive() && src2Length.length > 0, fit = src2Length.length == terms;
         if constexpr (hasAdded) positive = positive && src3Length.length > 0, fit = fit && src3Length.length == results;
-        using enum Check;
-        if (const vmkmStatusCode failure =
-                Checks<nulls, counts, sizes, shapes, strides, offsets>::failure(Sizes{positive, many.objects, fit}, src1, src2, src3, dst))
-            return failure;
+        if (const auto failure = UsualChecks::failure({positive, many.objects, fit}, src1, src2, src3, dst)) return failure;
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
@@ -46,12 +41,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         const auto d = dst.view(Length{results});
         const VectorShape shape{terms, results, hasAdded, summing<T, Description>};
         const int order = terms == results && terms <= largestSquare ? terms : 1;
-        Layout layout = apart;
-        if constexpr (!std::is_same_v<Description, PerElement>) {
-            bool isAdjacent = src1.elemStride == sizeof(T) && src2.elemStride == sizeof(T) && dst.elemStride == sizeof(T);
-            if constexpr (hasAdded) isAdjacent = isAdjacent && src3.elemStride == sizeof(T);
-            if (isAdjacent) layout = adjacent;
-        }
+        Layout layout = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, src3, dst) ? adjacent : apart;
         if constexpr (array && std::is_same_v<Description, Standard>)
             if (layout == adjacent) {
                 constexpr std::ptrdiff_t size = sizeof(T);
@@ -69,8 +59,9 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
             int64_t work = (X::array ? count : 1) * terms + count * results;
             if constexpr (hasAdded) work += (B::array ? count : 1) * results;
             else work += (A::array ? count : 1) * stored.elements();
-            if (work > (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>().when(layout != apart))
-                nanoseconds = 1 + count * stored.elements() / (layout == apart ? 5 : 16);
+            const int64_t products = count * stored.elements();
+            if (isLarge(work, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>().when(layout != apart), products / 16))
+                nanoseconds = 1 + products / (layout == apart ? 5 : 16);
         }
         const auto kernel = kernels<T, Description>[layout][order];
         if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
@@ -109,7 +100,8 @@ private:
         } else {
             constexpr bool isAligned = layout == aligned && column == 0;
             constexpr const SquareOrders& by = *(layout == apart ? orders.apart : isAligned ? orders.aligned : orders.squares[column]);
-            constexpr auto order = squareOrder<by, n, false, hasAdded>, lastOrder = squareOrder<by, n, true, hasAdded>;
+            constexpr auto order = squareOrder<by, n, false, hasAdded>;
+            constexpr auto lastOrder = squareOrder<by, n, true, hasAdded>;
             constexpr bool oneMatrix = array && !A::array;
             if constexpr (array && layout == apart && std::is_same_v<Description, Standard>)
                 return withStrides<T, apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, VectorOperands<T, Strided>>()>;
@@ -129,4 +121,4 @@ private:
     });
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -11,7 +11,7 @@
 // Products d = A x + b of order 2 to 6 whose elements lie anywhere.
 //
 // Vectors are read before the results of the same object are written, so d may lie on x or b.
-namespace vmkm {
+namespace vmkm::product {
 
 // The columns of a single matrix, the last element repeated up to `width`. A function of its own, so that not every kernel holds the code;
 // by value, so that GCC knows that storing results leaves them alone.
@@ -89,4 +89,4 @@ constexpr VectorKernel<Operands>* apartKernel() {
     else return squaresApart<T, order, lastOrder, n, hasAdded, Operands>;
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -5,7 +5,7 @@
 #include "arithmetic/steps.h"
 
 // In which order the products of a matrix row and a vector are added up. It fixes the last bits of every result.
-namespace vmkm {
+namespace vmkm::product {
 
 // For matrices of order 3 to 6. Digits are the row's products; b is the element of an added vector, which comes last where
 // it is not named; z is a +0 to start from. The last row may have an order of its own.
@@ -83,4 +83,4 @@ inline constexpr VectorOrders ordersOfTava{{&pairsAround4, &pairsAround4, &ascen
 inline constexpr VectorOrders ordersOfGaxpy{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &lastFirst};  // mv, mva
 inline constexpr VectorOrders ordersOfGaxpyMvav{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &addedFirst, &pairsThenThrees, 12};
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -5,7 +5,7 @@
 #include "product/vector_orders.h"
 
 // Products d = A x + b of any shape: `results` sums of `terms` products each.
-namespace vmkm {
+namespace vmkm::product {
 
 template <class T, template <class> class Array> struct VectorOperands {
     Array<const T> a, x, b;
@@ -88,4 +88,4 @@ template <class T, Adjacent adjacent, class Operands>
     }
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -12,7 +12,7 @@
 // end.
 //
 // Vectors are read before the results of the same objects are written, so d may lie on x or b.
-namespace vmkm {
+namespace vmkm::product {
 
 // Arrays without gaps, whose strides are known when they are compiled: the addresses of several objects then take one register.
 template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct Packed {
@@ -230,7 +230,8 @@ template <Each each> void steppedSquares(const VectorOperands<float, Listed>& o,
 // The fastest way for each, as measured. `gapless`: the matrices of an array have no gaps between their rows.
 template <class T, const SquareOrders& orders, int n, Each each, bool transposed, bool gapless, class Operands>
 constexpr auto* adjacentKernel() {
-    constexpr auto order = squareOrder<orders, n, false, each.hasAdded>, lastOrder = squareOrder<orders, n, true, each.hasAdded>;
+    constexpr auto order = squareOrder<orders, n, false, each.hasAdded>;
+    constexpr auto lastOrder = squareOrder<orders, n, true, each.hasAdded>;
     constexpr bool single = sizeof(T) == 4;
     constexpr Read read = !gapless || n > 3 ? Read::rows : transposed ? Read::runToTranspose : Read::run;
     if constexpr (!each.matrix) {
@@ -254,4 +255,4 @@ template <class T, auto* kernel> void withoutGaps(const VectorOperands<T, Listed
     kernel({{o.a.strided().base}, {o.x.strided().base}, {o.b.strided().base}, {o.d.strided().base}}, count, shape);
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::product

@@ -1,6 +1,6 @@
 #include "reduce/vectors.h"
 
-namespace vmkm {
+namespace vmkm::reduce {
 namespace {
 
 struct Product {
@@ -20,10 +20,9 @@ template <class T, class D> struct Short<va, va, T, D, Elements::strided> : Last
 // Of single precision, adjacent, when there are at least five pairs and all start on 16-byte boundaries if the first do.
 using OfAligned = ByPlace<ShortSums<"(0+2)+1", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)">, PairByPair>;
 
-template <class X, class T, Elements elements> constexpr auto partialSums() {
-    if constexpr (elements == Elements::scattered) return OfScattered<X, T>{};
-    else if constexpr (elements == Elements::strided && std::is_same_v<T, double> && X::array) return PartialSums<8, 4>{};
-    else return PartialSums<8, 8>{};
+template <class X, class T> constexpr Stepping steps(Elements elements) {
+    if (elements == Elements::scattered) return ofScattered<X, T>;
+    return {8, elements == Elements::strided && std::is_same_v<T, double> && X::array ? 4 : 8};
 }
 
 constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
@@ -32,20 +31,20 @@ template <class X, class Y> struct DotProduct {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
                                          Dense<T> dst, Length length, CountOf<X> count) {
-        const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
-        const auto kernel = [&]<Elements elements>(int32_t first, auto objects) {
+        if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
+        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             const auto reduce = [&]<class Short>(Short) {
-                const auto x = src1.view(length).from(first);
-                const auto y = src2.view(length).from(first);
-                using Long = decltype(partialSums<X, T, elements>());
-                using Others = std::conditional_t<X::array && !Y::array, ForAll<decltype(y)>, decltype(y)>;
-                reduceVectors<Short, Long, Product, Plain, elements>(length.length, dst.base + first, objects, x, Others{y});
+                using View = std::decay_t<decltype(y)>;
+                const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{y};
+                reduceVectors<Short, steps<X, T>(elements), Product, Plain, elements>(length.length, results.base, objects, x, others);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (count.objects >= 5 && src1.objStride % 16 == 0 && src2.objStride % 16 == 0) return reduce(OfAligned{});
+                if (count.objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce(OfAligned{});
             reduce(Short<X, Y, T, D, elements>{});
         };
-        return reduceMembers(length, count, vectors * length.length, limits.of<T, D>(), kernel, dst, src1, src2);
+        const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
+        const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 
@@ -55,4 +54,4 @@ VMKM_EXPORT_SINGLES(vmkmDotProduct_vv, DotProduct<v, v>)
 VMKM_EXPORT_ARRAYS(vmkmDotProduct_vav, DotProduct<va, v>)
 VMKM_EXPORT_ARRAYS(vmkmDotProduct_vava, DotProduct<va, va>)
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

@@ -1,7 +1,7 @@
 #include "reduce/runs.h"
 #include "reduce/squares.h"
 
-namespace vmkm {
+namespace vmkm::reduce {
 namespace {
 
 // The orders in which the squares of the elements are added up.
@@ -41,33 +41,31 @@ template <class T, class D, Elements elements, int width, bool gapless> constexp
 // All other shapes, in runs.
 template <class X, class T, class D, Elements elements> constexpr auto inRuns() {
     constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
-    if constexpr (X::array && !adjacent) return SumOfRuns<T, PartialSums<8, single ? 8 : 4>>{};
-    else if constexpr (std::is_same_v<D, PerObject>) return SumOfRuns<T, WideSum>{};
+    if constexpr (X::array && !adjacent) return SumOfRuns<T, SteppedSum<T, 8, single ? 8 : 4>>{};
+    else if constexpr (std::is_same_v<D, PerObject>) return SumOfRuns<T, WideSum<T>>{};
     else if constexpr (single && adjacent) return ContinuedSums<T, 8, 4, "(0+2)+(1+3)">{};
     else if constexpr (single) return ContinuedSums<T, 8, 4, "(0+1)+(2+3)">{};
     else if constexpr (X::array) return ContinuedSums<T, 4, 2, "0+1">{};
-    else return SumOfRuns<T, PartialSums<8, 8>>{};
+    else return SumOfRuns<T, SteppedSum<T, 8, 8>>{};
 }
 
 // Pointers per element: the sums of two squares each are added up, then a last square.
-template <class X, class T> constexpr auto ofPairs() {
-    if constexpr (X::array) return PartialSums<fullLanes<T>, fullLanes<T>>{};
-    else return PartialSums < 8, std::is_same_v<T, float> ? 8 : 4 > {};
-}
+template <class X, class T>
+constexpr Stepping ofPairs = X::array ? Stepping{fullLanes<T>, fullLanes<T>} : Stepping{8, std::is_same_v<T, float> ? 8 : 4};
 
 constexpr WorkLimits limits{{2500, 1800}, {1800, 1500}, {1600}, {1600}, {1500}, {2500}};
 
 template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
-        const auto kernel = [&]<Elements elements>(int32_t first, CountOf<X> objects) {
-            const auto view = src.view(shape).from(first);
-            T* const results = dst.base + first;
-            if constexpr (elements == Elements::scattered) reduceScattered(results, objects.objects, view, shape);
-            else if (!reduceSmall<D, elements>(results, objects.objects, view, shape))
-                reduceInRuns<D, elements>(results, objects.objects, view, shape);
+        if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
+        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
+            if constexpr (elements == Elements::scattered) reduceScattered(results.base, objects, matrices, shape);
+            else if (!reduceSmall<D, elements>(results.base, objects, matrices, shape))
+                reduceInRuns<D, elements>(results.base, objects, matrices, shape);
         };
-        return reduceMembers(shape, count, shape.elements() * count.objects, limits.of<T, D>(), kernel, dst, src);
+        const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 
 private:
@@ -133,8 +131,8 @@ private:
             const auto matrix = view.member(k);
             const auto one = [&](std::ptrdiff_t e) { return square<Side<T, members>>(matrix.at(0, e)); };
             const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
-            if (inOrder) return RunningSum::of(all, one);
-            const auto ofTwos = decltype(ofPairs<X, T>())::of(all / 2, two);
+            if (inOrder) return sumIn<T, inTurn>(all, one);
+            const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
             return all % 2 ? ofTwos + one(all - 1) : ofTwos;
         };
         const auto ofOne = [=](std::ptrdiff_t k) { return sum(Constant<1>{}, k); };
@@ -156,4 +154,4 @@ private:
 VMKM_EXPORT_SINGLES(vmkmFrobNorm_m, FrobNorm<m>)
 VMKM_EXPORT_ARRAYS(vmkmFrobNorm_ma, FrobNorm<ma>)
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

@@ -11,7 +11,7 @@
 // Groups of members, as many as a register has lanes: the sums of all for little more than the price of one. Rows of `length`
 // elements of each member fill `length` registers. They lie there as they load best, which does for operations element by
 // element; `terms` then puts element j of every member into register j.
-namespace vmkm {
+namespace vmkm::reduce {
 
 // A view of one object that serves every member.
 template <class View> struct ForAll : View {};
@@ -119,4 +119,4 @@ template <class T, int length> struct ColumnRows {
     static const Registers<Value, length>& terms(const Registers<Value, length>& rows) { return rows; }
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

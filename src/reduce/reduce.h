@@ -5,37 +5,14 @@
 
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
-#include "arithmetic/sums.h"
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include "frame/road.h"
 #include "reduce/groups.h"
 
 // One number for each member of an array: what all reductions have in common.
-namespace vmkm {
+namespace vmkm::reduce {
 
-// The road of every call: checks, then kernel<elements>(first, objects) for all members, in slices if the work exceeds its
-// limit. `objects` is a Count, or Once.
-template <class Many, class T, class Kernel, class... Operands>
-vmkmStatusCode reduceMembers(Shape shape, Many count, int64_t work, Limit limit, const Kernel& kernel, Dense<T> dst,
-                             const Operands&... sources) {
-    using enum Check;
-    if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, count}, sources..., dst)) return failure;
-
-    const auto run = [&]<Elements elements>() {  // these decide the order of additions
-        if constexpr (std::is_same_v<Many, Once>) kernel.template operator()<elements>(0, count);
-        else {
-            // One function with everything in it, once: what GCC leaves as a call in a loop costs several times the sums.
-            const auto slice = [&](int32_t first, int32_t objects) __attribute__((noinline, flatten)) {
-                kernel.template operator()<elements>(first, Count{objects});
-            };
-            if (work <= limit.when(elements == Elements::adjacent)) slice(0, count.objects);
-            else spread(count.objects, work / (64 / int64_t{sizeof(T)}), slice);  // some 64 bytes take a nanosecond
-        }
-    };
-    withElements<T>(run, sources...);
-    return vmkmOk;
+template <class T> Work workOn(int64_t elements, Limit limit) {
+    return {elements, limit, elements / (64 / int64_t{sizeof(T)})};  // some 64 bytes take a nanosecond
 }
 
 template <class T, class Value> void storeAll(T* first, const Value& values) {
@@ -77,4 +54,4 @@ template <class Finish, class T, class Sum>
     for (; k < count; ++k) store(dst + k, Finish::of(sum(k)));
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

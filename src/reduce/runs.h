@@ -4,7 +4,7 @@
 
 // Sums over matrices of any shape, in runs of elements: the whole matrix where its rows follow each other without a gap,
 // else row by row.
-namespace vmkm {
+namespace vmkm::reduce {
 
 // Partial sums that go on from run to run; what is left of a run after the whole steps goes to the first.
 template <class T, std::size_t step, std::size_t partials, Order fold> struct ContinuedSums {
@@ -23,17 +23,16 @@ template <class T, std::size_t step, std::size_t partials, Order fold> struct Co
 template <class T, class Sum> struct SumOfRuns {
     T sum = 0;
 
-    template <class Term> void add(std::ptrdiff_t count, const Term& term) { sum = Sum::of(count, term, sum); }
+    template <class Term> void add(std::ptrdiff_t count, const Term& term) { sum = Sum{}(count, term, sum); }
     T total() const { return sum; }
 };
 
 // Eight registers of partial sums, then one for what is left; fewer terms than fill the eight are added one by one.
-struct WideSum {
-    template <class Term> static auto of(std::ptrdiff_t count, const Term& term, decltype(term(0)) start) {
-        using T = decltype(start);
+template <class T> struct WideSum {
+    template <class Term> T operator()(std::ptrdiff_t count, const Term& term, T start) const {
         constexpr int lanes = fullLanes<T>;
         const std::ptrdiff_t rest = count % (8 * lanes), wide = count - rest;
-        if (!wide) return RunningSum::of(count, term, start);
+        if (!wide) return sumIn<T, inTurn>(count, term, start);
 
         const auto registerOfTerms = [&](std::ptrdiff_t r) {
             Vector<T, lanes> terms;
@@ -42,8 +41,8 @@ struct WideSum {
         };
         const auto sums = steppedSum<8, 8, "((0+1)+(2+3))+((4+5)+(6+7))">(wide / lanes, registerOfTerms, Vector<T, lanes>{start});
         const auto termOfRest = [&](std::ptrdiff_t j) { return term(wide + j); };
-        return PartialSums<lanes, lanes>::of(rest, termOfRest, sum<partialsOrder<T, lanes>()>(sums));
+        return sumIn<T, Stepping{lanes, lanes}>(rest, termOfRest, sum<partialsOrder<T, lanes>()>(sums));
     }
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

@@ -3,7 +3,7 @@
 #include "reduce/orders.h"
 
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
-namespace vmkm {
+namespace vmkm::reduce {
 
 template <class T, int members> struct Starts {
     std::array<const T*, members> starts;
@@ -145,4 +145,4 @@ template <int width, RowByRow by> struct ByRows {
     }
 };
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

@@ -1,6 +1,6 @@
 #include "reduce/vectors.h"
 
-namespace vmkm {
+namespace vmkm::reduce {
 namespace {
 
 struct Element {
@@ -14,15 +14,16 @@ template <class T> Scattered<T> diagonal(const Scattered<T>& m) { return {m.elem
 
 template <class X> struct Trace {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Length order, Dense<T> dst, CountOf<X> count) {
-        const auto kernel = [&]<Elements elements>(int32_t first, auto objects) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> dst, CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
+        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
             // Only the order of additions depends on whether the elements of a row are adjacent: those of a diagonal never are.
             using Short = std::conditional_t<elements == Elements::strided, FromTheEnd, InOrder>;
             constexpr Elements diagonals = elements == Elements::scattered ? Elements::scattered : Elements::strided;
-            const auto matrices = src.view({order.length, order.length}).from(first);
-            reduceVectors<Short, RunningSum, Element, Plain, diagonals>(order.length, dst.base + first, objects, diagonal(matrices));
+            reduceVectors<Short, inTurn, Element, Plain, diagonals>(shape.order, results.base, objects, diagonal(matrices));
         };
-        return reduceMembers(order, count, int64_t{order.length} * count.objects, {3600}, kernel, dst, src);
+        const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 
@@ -31,4 +32,4 @@ template <class X> struct Trace {
 VMKM_EXPORT_SINGLES(vmkmTrace_m, Trace<m>)
 VMKM_EXPORT_ARRAYS(vmkmTrace_ma, Trace<ma>)
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

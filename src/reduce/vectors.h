@@ -3,7 +3,7 @@
 #include "reduce/reduce.h"
 
 // Sums over the elements of the vectors of an array: dot products, norms, traces.
-namespace vmkm {
+namespace vmkm::reduce {
 
 // What a loop over the members reads again and again, copied first: for all that GCC knows, writing results changes memory.
 template <int length, class View> View held(const View& view) { return view; }
@@ -40,10 +40,11 @@ template <class Rows, class View> struct GroupRows<Rows, ForAll<View>> {
     const auto& at(std::ptrdiff_t) const { return rows; }
 };
 
-// Short and Long are the orders of additions for 3 to 6 and for other lengths. Term::of(x, y..) makes a term of the sum from
+// Short and `steps` are the orders of additions for 3 to 6 and for other lengths. Term::of(x, y..) makes a term of the sum from
 // elements of each view; Finish::of makes the result from the sum.
-template <class Short, class Long, class Term, class Finish, Elements elements, class T, class Many, class... Views>
-[[gnu::always_inline]] inline void reduceVectors(int32_t length, T* dst, Many count, const Views&... views) {
+template <class Short, Stepping steps, class Term, class Finish, Elements elements, class T, class Count, class... Views>
+[[gnu::always_inline]] inline void reduceVectors(int32_t length, T* dst, Count count, const Views&... views) {
+    constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
     const auto ofLength = [&]<int n>(Constant<n>) {
@@ -60,22 +61,22 @@ template <class Short, class Long, class Term, class Finish, Elements elements, 
         const auto inGroups = [&]<class Rows>(const GroupRows<Rows, Views>&... rows) {
             const auto ofGroup = [&](std::ptrdiff_t k) { return Short::of(Rows::terms(Term::of(rows.at(k)...))); };
             const auto ofOne = oneByOne(views...);
-            reduceInGroups<Finish>(dst, count.objects, ofGroup, ofOne);
+            reduceInGroups<Finish>(dst, count, ofGroup, ofOne);
         };
-        if constexpr (std::is_same_v<Many, Count> && elements == Elements::adjacent) {
+        if constexpr (array && elements == Elements::adjacent) {
             if constexpr (!tabled && (n == 3 || (n == 5 && std::is_same_v<T, double>)))
                 if ((GaplessRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<GaplessRows<T, n>, Views>{views}...);
             return inGroups(GroupRows<Rows<T, n>, Views>{views}...);
         }
-        if constexpr (std::is_same_v<Many, Count> && elements == Elements::scattered)
+        if constexpr (array && elements == Elements::scattered)
             if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
-        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count.objects, oneByOne(held...)); }(held<n>(views)...);
+        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)); }(held<n>(views)...);
     };
     if (withConstant<3, 6>(length, ofLength)) return;
 
-    for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto of = [length](const auto&... vector) {
-            return Long::of(length, [=](std::ptrdiff_t j) {
+            return sumIn<T, steps>(length, [=](std::ptrdiff_t j) {
                 if constexpr (elements == Elements::adjacent) return Term::of(load(vector.base + j)...);
                 else return Term::of(load(vector.at(0, j))...);
             });
@@ -84,4 +85,4 @@ template <class Short, class Long, class Term, class Finish, Elements elements, 
     }
 }
 
-}  // namespace vmkm
+}  // namespace vmkm::reduce

@@ -1,0 +1,39 @@
+#include "arithmetic/together.h"
+#include "frame/road.h"
+
+namespace vmkm::product {
+namespace {
+
+template <class X, class Y, template <class> class Order = Usual> struct CrossProduct {
+    using Result = std::conditional_t<X::array || Y::array, va, v>;
+
+    template <class T, class D>
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
+                                         typename Result::template Operand<D, T> dst, CountOf<Result> count) {
+        constexpr Length length{3};
+        if (const auto failure = Order<D>::failure({length, count}, src1, src2, dst)) return failure;
+
+        const auto kernel = []<Elements elements>(auto objects, void*, const auto& x, const auto& y, const auto& results) {
+            constexpr int lanes = Result::array ? fullLanes<T> : 1;
+            inGroups<lanes>(
+                objects, [&](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
+                    Side<T, lanes> a[3], b[3];
+                    loadRow<3>(a, together<elements>(x, first, group), 0);
+                    loadRow<3>(b, together<elements>(y, first, group), 0);
+                    const Side<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+                    storeRow<3>(product, together<elements>(results, first, group), 0);
+                });
+        };
+        const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);
+        return forMembers<T>(count, {vectors, {3000}, count.objects}, {}, kernel, src1.view(length), src2.view(length), dst.view(length));
+    }
+};
+
+}  // namespace
+
+VMKM_EXPORT_SINGLES(vmkmCrossProduct_vv, CrossProduct<v, v>)
+VMKM_EXPORT_ARRAYS(vmkmCrossProduct_vav, CrossProduct<va, v, CountLate>)
+VMKM_EXPORT_ARRAYS(vmkmCrossProduct_vva, CrossProduct<v, va>)
+VMKM_EXPORT_ARRAYS(vmkmCrossProduct_vava, CrossProduct<va, va>)
+
+}  // namespace vmkm::product

@@ -1,0 +1,76 @@
+// Who does the work of a call: the frame's own functions, for an exported one does not tell.
+#include "frame/threads.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <vector>
+
+#include "core.h"
+
+namespace vmkm {
+namespace {
+
+struct Division {
+    std::set<std::thread::id> threads;
+    std::set<void*> scratch;
+    std::vector<int> done;
+    std::set<int> firsts;
+    vmkmStatusCode status;
+    int threadsAsked;
+};
+
+// 8 threads are there. Members 5 and 2 fail, each in its own way.
+Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeGroups) {
+    const Core core({.threads = 8});
+    Division result;
+    result.done.resize(count);
+    char callers[100];
+    std::mutex mutex;
+    const auto slice = [&](int32_t first, int32_t objects, void* scratch) -> vmkmStatusCode {
+        std::memset(scratch, first, sizeof callers);
+        const std::lock_guard lock(mutex);
+        result.threads.insert(std::this_thread::get_id());
+        result.scratch.insert(scratch);
+        result.firsts.insert(first);
+        for (int k = first; k < first + objects; ++k) ++result.done[k];
+        if (first <= 2 && first + objects > 2) return vmkmErrSingularMatrix;
+        return first <= 5 && first + objects > 5 ? vmkmErrNotPositiveDefinite : vmkmOk;
+    };
+    constexpr int32_t limit = 1000;
+    result.status = inSlices(Count{count}, work, limit, nanoseconds, {callers, sizeof callers}, slice, group);
+    result.threadsAsked = core.threadsAsked;
+    EXPECT_EQ(result.done, std::vector<int>(count, 1));
+    return result;
+}
+
+constexpr int64_t second = 1'000'000'000;
+
+TEST(Threads, LongCallsOfFewMembersUseSeveral) {
+    for (const int64_t work : {1, 2000}) {
+        const Division seven = divide(7, work, second, 1);
+        EXPECT_EQ(seven.threads.size(), 7);
+        EXPECT_EQ(seven.scratch.size(), 7);  // each has its own
+        EXPECT_EQ(seven.status, vmkmErrSingularMatrix);
+    }
+    EXPECT_EQ(divide(48, 1, second).threads.size(), 8);
+}
+
+TEST(Threads, ShortCallsStayOnTheirOwn) {
+    for (const int64_t work : {1000, 1001}) {
+        const Division stays = divide(10000, work, 5'000);
+        EXPECT_EQ(stays.threads, std::set{std::this_thread::get_id()});
+        EXPECT_EQ(stays.threadsAsked, work > 1000);
+    }
+}
+
+TEST(Threads, DoNotPartGroups) {
+    EXPECT_EQ(divide(7, 1, second).firsts, (std::set{0, 4}));
+    for (const int first : divide(1003, 1, second).firsts) EXPECT_EQ(first % 4, 0);
+}
+
+}  // namespace
+}  // namespace vmkm
