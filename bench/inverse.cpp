@@ -29,9 +29,16 @@ template <class T, int N> struct Inverse {
     }
 };
 
-const bool registered =
-    againstEigen<Determinant>("Det_ma") && againstEigen<Inverse>("Invert_ma") &&
-    against<Determinant<float, 2>>("Eigen", "Det_ma_32f/2", 1000) && against<Determinant<double, 8>>("Eigen", "Det_ma_64f/8", 100) &&
-    against<Inverse<float, 2>>("Eigen", "Invert_ma_32f/2", 1000) && against<Inverse<double, 8>>("Eigen", "Invert_ma_64f/8", 100);
+// Beyond the orders of againstEigen.
+template <template <class T, int N> class Case> bool ofLargerOrders(const std::string& name) {
+    const auto type = [&]<class T>(T, const std::string& suffix) {
+        return against<Case<T, 2>>("Eigen", name + suffix + "/2", 1000) && against<Case<T, 8>>("Eigen", name + suffix + "/8", 100) &&
+               against<Case<T, 16>>("Eigen", name + suffix + "/16", 100) && against<Case<T, 32>>("Eigen", name + suffix + "/32", 20);
+    };
+    return type(0.0f, "_32f") && type(0.0, "_64f");
+}
+
+const bool registered = againstEigen<Determinant>("Det_ma") && againstEigen<Inverse>("Invert_ma") &&
+                        ofLargerOrders<Determinant>("Det_ma") && ofLargerOrders<Inverse>("Invert_ma");
 
 }  // namespace

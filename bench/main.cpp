@@ -60,9 +60,8 @@ const struct {
     {std::regex(".*_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
     {std::regex("Trace_.*"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("Invert_ma_64f/4"), "the order of additions: six products for each cofactor"},
-    {std::regex("(Det|Invert)_ma_32f/2"), "the larger of two pivots is chosen"},
-    {std::regex("Invert_ma_.*/8"), "a determinant by elimination for each element"},
+    {std::regex("Invert_ma_(64f/3|..f/4)"), "a sixth of the time tells singular matrices from others"},
+    {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 

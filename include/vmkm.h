@@ -2607,9 +2607,9 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
 /*
  * Det: determinants of square matrices.
  *
- * `dst` receives one number for each matrix, without gaps, in every description. That of a singular matrix is 0, or nearly 0 for rounding.
- * Nothing is scaled: determinants can overflow, or vanish when they are less than about 1e-35 (32f) or 1e-305 (64f).
- * `scratch` has room for order * (order + 1) elements. Orders 2 to 6 leave it alone, but it must not be null.
+ * `dst` receives one number for each matrix, without gaps, in every description. Whatever overflows or vanishes on the way, it is right if
+ * the type can hold it. Of integers it is exact for orders 3 to 6, unless they are large; elsewhere that of a singular matrix may be nearly 0.
+ * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Returns the argument statuses.
  */
 
@@ -2640,15 +2640,11 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
 /*
  * Invert: inverses of square matrices.
  *
- * A matrix is singular when its determinant, or a pivot on the way to it, is 0 or less than about 1e-35 (32f) or 1e-305 (64f). Because of
- * rounding, many a matrix that should be singular has a larger one: its inverse then has very large elements. Nothing is scaled: the
- * determinant can overflow, and the inverse is 0 or NaN then.
- * Arrays with a pointer per element go by the pivots alone for orders 2 and above 6. In 32f with adjacent elements, orders 5 and 6 take a
- * determinant down to about 1e-44.
- * Orders up to 6 are fast. Above, the time grows with the fifth power of the order: use LUDecomp and LUBackSubst to solve equations.
- * `scratch` has room for order * (order + 1) elements. Orders up to 6 leave it alone, but it must not be null.
- * Works in place up to order 6.
- * Returns the argument statuses, or vmkmErrSingularMatrix: nothing is written for a singular matrix.
+ * A matrix is singular when one of its rows is nothing but rounding error beside a combination of the others, or is 0. The unit of its
+ * elements does not matter: neither small nor large ones make it singular. One that has a NaN counts as singular.
+ * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
+ * Works in place.
+ * Returns the argument statuses, or vmkmErrSingularMatrix: all other matrices are inverted, and nothing is written for a singular one.
  */
 
 /* dst = src^-1 */

@@ -1,11 +1,9 @@
 // Determinants and inverses.
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 #include <limits>
 #include <memory>
-#include <numeric>
 #include <string>
 #include <vector>
 
@@ -18,9 +16,6 @@ constexpr auto detM = VMKM_SINGLES(vmkmDet_m);
 constexpr auto detMa = VMKM_ARRAYS(vmkmDet_ma);
 constexpr auto invertM = VMKM_SINGLES(vmkmInvert_m);
 constexpr auto invertMa = VMKM_ARRAYS(vmkmInvert_ma);
-
-template <class T> constexpr T least = std::numeric_limits<T>::min();
-template <class T> constexpr T tolerance(int order) { return 2 * order * order * order * least<T>; }
 
 // As much as the functions may use, off any alignment.
 template <class T> struct Scratch {
@@ -46,6 +41,7 @@ template <class Objects> long double determinant(const Objects& a, int k) {
         for (int i = c; i < n; ++i)
             if (std::abs(m[i][c]) > std::abs(m[pivot][c])) pivot = i;
         if (pivot != c) std::swap(m[c], m[pivot]), product = -product;
+        if (m[c][c] == 0) return 0;
         product *= m[c][c];
         for (int i = c + 1; i < n; ++i)
             for (int j = n - 1; j >= c; --j) m[i][j] -= m[i][c] / m[c][c] * m[c][j];
@@ -53,12 +49,13 @@ template <class Objects> long double determinant(const Objects& a, int k) {
     return product;
 }
 
+constexpr int orders[] = {1, 2, 3, 4, 5, 6, 7, 8, 13, 33};  // each way to compute them
 const Gaps layouts[] = {{}, {.row = 2, .object = 1, .shift = 1}, {.elem = 1, .object = 1}};
 constexpr int count = 7;  // not a multiple of any group
 
 TEST(Determinant, OfAllOrders) {
     everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 9; ++n)
+        for (int n : orders)
             for (const Gaps& gaps : layouts) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
@@ -66,8 +63,8 @@ TEST(Determinant, OfAllOrders) {
                 std::vector<T> dst(count + 1, 99);
                 ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), count), vmkmOk);
                 for (int k = 0; k < count; ++k) {
-                    const long double expected = determinant(src, k), size = std::pow(2.0L, n) + std::abs(expected);
-                    EXPECT_NEAR(dst[k], expected, size * n * n * std::numeric_limits<T>::epsilon());
+                    const long double expected = determinant(src, k), size = std::max(std::pow(2.0L, n), std::abs(expected));
+                    EXPECT_NEAR(dst[k] / size, expected / size, n * n * std::numeric_limits<T>::epsilon());
                     copyMember(one, src, k);
                     T alone;
                     ASSERT_EQ(call(detM.get<T, as>(), one, n, (T*)Scratch<T>(n), &alone), vmkmOk);
@@ -100,7 +97,7 @@ template <class Objects> void makeRegular(Objects& a) {
 
 TEST(Inverse, OfAllOrders) {
     everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 9; ++n)
+        for (int n : orders)
             for (const Gaps& gaps : layouts) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
                 const double accuracy = 10 * n * std::numeric_limits<T>::epsilon();
@@ -117,7 +114,6 @@ TEST(Inverse, OfAllOrders) {
                     EXPECT_TRUE(inverse.gapsUntouched());
                     EXPECT_LT(residual(one, 0, inverse, 0), accuracy) << k;
                 }
-                if (n > 6) continue;
                 ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)scratch, src, n, count), vmkmOk);
                 for (int k = 0; k < count; ++k)
                     for (int e = 0; e < n * n; ++e) EXPECT_EQ(src(k, e / n, e % n), dst(k, e / n, e % n));
@@ -135,7 +131,7 @@ Set without(Set set, int member) {
 
 // The order in which an expansion adds its terms: places in the minor, or a name for an order that depends on the rows.
 Set inOrder(std::string order, const Set& rows, int n) {
-    const int k = rows.size(), missing = n * (n - 1) / 2 - std::accumulate(rows.begin(), rows.end(), 0);  // if it is only one
+    const int k = rows.size();
     const bool last = rows.back() == n - 1;
     if (order == "up") order = std::string("012345").substr(0, k);
     if (order == "down") order = std::string("543210").substr(6 - k);
@@ -143,10 +139,6 @@ Set inOrder(std::string order, const Set& rows, int n) {
         order = last ? std::to_string(k - 1) + std::string("01234").substr(0, k - 1) : std::string("01234").substr(0, k);
     if (order == "first four") order = last ? "2103" : "2310";
     if (order == "apart three") order = rows[0] ? "012" : "210";
-    static const Set middle[] = {{5, 4, 3, 1, 2}, {5, 4, 3, 2, 0}, {5, 3, 4, 1, 0}, {5, 4, 2, 1, 0}, {5, 3, 2, 1, 0}, {4, 3, 2, 1, 0}};
-    static const Set first[] = {{3, 4, 1, 2, 5}, {3, 4, 2, 0, 5}, {3, 4, 1, 0, 5}, {2, 4, 1, 0, 5}, {2, 3, 1, 0, 5}, {4, 3, 2, 1, 0}};
-    if (order == "middle five") return middle[missing];
-    if (order == "first five") return first[missing];
     Set result;
     for (char place : order) result.push_back(rows[place - '0']);
     return result;
@@ -199,25 +191,9 @@ TEST(Determinant, AddsInItsOrder) {
     });
 }
 
-struct Orders {  // of minors by their number of rows, on the last columns, on the first ones, and on others
-    const char *last3, *last4, *last5, *last6, *middle4, *first4, *middle5, *first5;
-};
-const Orders adjacent64f = {"down", "0321", "down", "down", "0321", "0321", "down", "down"};
-const Orders singleApart = {"up", "up", "up", "up", "0321", "0321", "middle five", "middle five"};
-const Orders arrayApart = {"last first", "last first", "last first", "last first", "2310", "first four", "middle five", "first five"};
-
-std::vector<Step> stepsOfInverse(int n, const Orders& o) {
-    if (n == 4)
-        return {{{1, 2, 3}, 1, o.last3}, {{0, 2, 3}, 0, o.last3}, {{0, 1, 3}, 3, "down"}, {{0, 1, 2}, 2, "down"}, {firstOf(4), 0, o.last4}};
-    if (n == 5)
-        return {{{2, 3, 4}, 2, o.last3},     {{1, 3, 4}, 1, o.last3},     {{0, 1, 2}, 2, "down"},
-                {{1, 2, 3, 4}, 1, o.last4},  {{0, 2, 3, 4}, 0, o.last4},  {{0, 1, 3, 4}, 0, o.middle4},
-                {{0, 1, 2, 4}, 4, o.first4}, {{0, 1, 2, 3}, 3, o.first4}, {firstOf(5), 0, o.last5}};
-    return {{{3, 4, 5}, 3, o.last3},         {{0, 1, 2}, 2, "down"},         {{2, 3, 4, 5}, 2, o.last4},
-            {{1, 3, 4, 5}, 1, o.last4},      {{0, 1, 2, 4}, 4, o.first4},    {{0, 1, 2, 3}, 3, o.first4},
-            {{1, 2, 3, 4, 5}, 1, o.last5},   {{0, 2, 3, 4, 5}, 0, o.last5},  {{0, 1, 3, 4, 5}, 0, o.middle5},
-            {{0, 1, 2, 4, 5}, 5, o.middle5}, {{0, 1, 2, 3, 5}, 5, o.first5}, {{0, 1, 2, 3, 4}, 4, o.first5},
-            {firstOf(6), 0, o.last6}};
+std::vector<Step> stepsOfInverse4(bool array) {
+    const char *const three = array ? "last first" : "up", *const four = array ? "last first" : "up";
+    return {{{1, 2, 3}, 1, three}, {{0, 2, 3}, 0, three}, {{0, 1, 3}, 3, "down"}, {{0, 1, 2}, 2, "down"}, {firstOf(4), 0, four}};
 }
 
 template <class T, class A, class X> void expectInverse(const std::vector<Step>& steps, const A& a, int k, const X& x) {
@@ -234,12 +210,12 @@ template <class T, class A, class X> void expectInverse(const std::vector<Step>&
 
 TEST(Inverse, AddsInItsOrder) {
     everywhere([]<class T, As as>() {
-        for (int n = 3; n <= 6; ++n)
+        for (int n : {3, 4})
             for (const Gaps& gaps : layouts) {
                 const bool adjacent = !gaps.elem && as != As::perElement;
-                if (adjacent && n > 3 && (n == 4 || single<T>)) continue;  // see the next test
+                if (adjacent && n == 4) continue;
                 const auto steps = [&](bool array) -> std::vector<Step> {
-                    if (n > 3) return stepsOfInverse(n, adjacent ? adjacent64f : array ? arrayApart : singleApart);
+                    if (n == 4) return stepsOfInverse4(array);
                     if (!adjacent || (single<T> && array && as == As::standard)) return {{firstOf(3), 0, "up"}};
                     return {{firstOf(3), 0, single<T> ? "120" : "021"}};
                 };
@@ -248,6 +224,7 @@ TEST(Inverse, AddsInItsOrder) {
                 call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, count);
                 for (int k = 0; k < count; ++k) {
                     expectInverse<T>(steps(true), src, k, dst);
+                    if (n == 4 && single<T>) continue;  // alone, in double precision
                     copyMember(one, src, k);
                     call(invertM.get<T, as>(), one, (T*)Scratch<T>(n), inverse, n);
                     expectInverse<T>(steps(false), one, 0, inverse);
@@ -256,101 +233,122 @@ TEST(Inverse, AddsInItsOrder) {
     });
 }
 
-// The other orders of additions are too many to write them twice: what came out when each operation had been checked.
-TEST(Inverse, GivesTheSameBitsEverywhere) {
-    const auto expectSum = []<class T>(int n, auto expected) {
-        Objects<T, As::standard, Kind::matrices> src(n, n, 1000), dst(n, n, 1000);
-        ASSERT_EQ(call(invertMa.get<T, As::standard>(), src, (T*)Scratch<T>(n), dst, n, 1000), vmkmOk);
-        decltype(expected) sum = 0;
-        for (int k = 0; k < 1000; ++k)
-            for (int e = 0; e < n * n; ++e) sum = sum * 31 + std::bit_cast<decltype(sum)>(dst(k, e / n, e % n));
-        EXPECT_EQ(sum, expected) << n;
-    };
-    expectSum.operator()<float>(4, 986515907u);
-    expectSum.operator()<float>(5, 1283698946u);
-    expectSum.operator()<float>(6, 1898038581u);
-    expectSum.operator()<double>(4, uint64_t{13449445747289556668u});
-}
+// ---- Any matrix
 
-// ---- Singular matrices
+// Large numbers, whose squares overflow, and their reciprocals: by their exponents, which are repeated along a diagonal.
+template <class T> constexpr int far = std::numeric_limits<T>::max_exponent * 5 / 8;
+const std::vector<int> units[] = {{0}, {1}, {-1}, {1, -1}, {1, 1, -1, -1}, {-1, -1, 1, 1}, {0, 0, 1}, {-1, 0}};
 
-template <class T, As as> void makeDiagonal(Objects<T, as, Kind::matrices>& a, std::initializer_list<T> last) {
-    const int first = a.rows - static_cast<int>(last.size());
-    fill(a, [&](int, int i, int j) { return i != j ? T{0} : i < first ? T{1} : last.begin()[i - first]; });
-}
-
-TEST(Determinant, OfSingularMatricesIsZero) {
-    everywhere([]<class T, As as>() {
-        for (int n : {1, 2, 7}) {  // smaller ones than the tolerance count as 0
-            Objects<T, as, Kind::matrices> src(n, n, 1);
-            const auto determinant = [&](T last) {
-                makeDiagonal(src, {last});
-                T dst;
-                call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), &dst, 1);
-                return dst;
-            };
-            EXPECT_EQ(determinant(1), 1);
-            EXPECT_EQ(determinant(tolerance<T>(n)), 0);
-            EXPECT_EQ(determinant(-2 * tolerance<T>(n)), -2 * tolerance<T>(n));
-            EXPECT_EQ(determinant(std::numeric_limits<T>::quiet_NaN()), 0);
-        }
+// Member k has the diagonal of units[k], turned by a row.
+template <class T, class Objects> void makeDiagonals(Objects& a) {
+    fill(a, [&](int k, int i, int j) {
+        const auto& exponents = units[k];
+        return (i + 1) % a.rows == j ? std::ldexp(T(i % 3 + 1), far<T> * exponents[i % exponents.size()]) : T{0};
     });
 }
 
-TEST(Inverse, ExistsAboveTheTolerance) {
+TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
     everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 7; ++n)
+        for (int n : orders)
             for (const Gaps& gaps : layouts) {
-                Objects<T, as, Kind::matrices> src(n, n, 1, gaps), dst(n, n, 1, gaps);
-                const auto status = [&](T last) {
-                    makeDiagonal(src, {last});
-                    return call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, 1);
-                };
-                const bool adjacent = !gaps.elem && as != As::perElement;
-                const T limit = tolerance<T>(n) * (adjacent && !single<T> && (n == 3 || n == 4) ? 2 : 1);
-                const bool itself = n >= 3 && n <= 6;
-                EXPECT_EQ(status(limit), itself ? vmkmOk : vmkmErrSingularMatrix) << n;
-                EXPECT_EQ(status(-limit / 2), vmkmErrSingularMatrix) << n;
-                EXPECT_EQ(status(-limit * 2), vmkmOk) << n;
-                EXPECT_EQ(dst(0, n - 1, n - 1), -1 / (limit * 2));
+                Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps);
+                makeDiagonals<T>(src);
+                std::vector<T> dst(src.count);
+                const auto compute = [&] { ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), src.count), vmkmOk); };
+                compute();
+                for (int k = 0; k < src.count; ++k) {
+                    long double expected = n % 2 ? 1 : -1;
+                    int exponent = 0;
+                    for (int i = 0; i < n; ++i) expected *= i % 3 + 1, exponent += far<T> * units[k][i % units[k].size()];
+                    EXPECT_EQ(dst[k], static_cast<T>(std::ldexp(expected, exponent))) << "order " << n << ", units " << k;
+                }
+                for (int k = 0; k < src.count; ++k) src.set(k, n - 1, 0, 0);
+                compute();
+                EXPECT_EQ(dst, std::vector<T>(src.count, 0)) << "order " << n;
+                for (int k = 0; k < src.count; ++k) src.set(k, k % n, 0, std::numeric_limits<T>::quiet_NaN());
+                compute();
+                for (T determinant : dst) EXPECT_TRUE(std::isnan(determinant)) << "order " << n;
             }
     });
 }
 
-// Order 2 and those above 6: a minor that is nearly 0 counts as the tolerance.
-TEST(Inverse, OfOtherOrders) {
+// Of small integers, up to order 6, even if their units are far apart.
+TEST(Determinant, OfIntegersIsExact) {
     everywhere([]<class T, As as>() {
-        Objects<T, as, Kind::matrices> src(2, 2, 1), dst(2, 2, 1);
-        const auto status = [&](T first, T last) {
-            makeDiagonal(src, {first, last});
-            return call(invertMa.get<T, as>(), src, (T*)Scratch<T>(2), dst, 2, 1);
-        };
-        EXPECT_EQ(status(1, 1), vmkmOk);
-        EXPECT_EQ(dst(0, 0, 1), -tolerance<T>(2));
-        // Singular by the determinant or, of pointers per element, by the last pivot.
-        const T big = 1 / std::sqrt(least<T>), small = least<T>;
-        EXPECT_EQ(status(big, small), as == As::perElement ? vmkmErrSingularMatrix : vmkmOk);
-        EXPECT_EQ(status(1 / big, 1 / big), as == As::perElement ? vmkmOk : vmkmErrSingularMatrix);
+        for (int n = 3; n <= 6; ++n) {
+            Objects<T, as, Kind::matrices> src(n, n, 50), scaled(n, n, 50);
+            fill(src, [&](int k, int i, int j) { return T((k + 3 * i + 5 * j + i * j * k) % 7 - 3); });
+            fill(scaled,
+                 [&](int k, int i, int j) { return std::ldexp(src(k, i, j), far<T> * ((i == 0) + (i == 1) - (j == 1) - (j == 2))); });
+            std::vector<T> dst(50), ofScaled(50);
+            call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), 50);
+            call(detMa.get<T, as>(), scaled, n, (T*)Scratch<T>(n), ofScaled.data(), 50);
+            for (int k = 0; k < 50; ++k) EXPECT_EQ(dst[k], std::round(determinant(src, k))) << n;
+            EXPECT_EQ(ofScaled, dst) << n;
+        }
     });
 }
 
-TEST(Inverse, StopsAtTheFirstSingularMatrix) {
+TEST(Inverse, ExistsWhateverTheUnits) {
     everywhere([]<class T, As as>() {
-        for (int n = 1; n <= 7; ++n)
-            for (const Gaps& gaps : layouts)
-                for (int bad = 0; bad < count; ++bad) {
-                    SCOPED_TRACE(testing::Message() << "order " << n << ", member " << bad);
-                    Objects<T, as, Kind::matrices> src(n, n, count, gaps), dst(n, n, count, gaps), old(n, n, count, gaps), all(n, n, count);
-                    makeRegular(src);
-                    call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), all, n, count);
-                    for (int k : {bad, count - 1})
-                        for (int j = 0; j < n; ++j) src.set(k, n / 2, j, 0);
-                    ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, count), vmkmErrSingularMatrix);
-                    for (int k = 0; k < count; ++k)
-                        for (int e = 0; e < n * n; ++e)
-                            EXPECT_NEAR(dst(k, e / n, e % n), (k < bad ? all : old)(k, e / n, e % n), k < bad ? 1e-5 : 0);
-                    EXPECT_TRUE(dst.gapsUntouched());
-                }
+        for (int n : orders)
+            for (const Gaps& gaps : layouts) {
+                Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps), dst(n, n, src.count, gaps);
+                makeDiagonals<T>(src);
+                ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count), vmkmOk) << n;
+                for (int k = 0; k < src.count; ++k)
+                    for (int i = 0; i < n; ++i)
+                        for (int j = 0; j < n; ++j) {
+                            const T expected = (j + 1) % n == i ? 1 / src(k, j, i) : 0;
+                            EXPECT_NEAR(dst(k, i, j), expected, 2 * std::numeric_limits<T>::epsilon() * expected) << n << " units " << k;
+                        }
+            }
+    });
+}
+
+// Reflections of a diagonal matrix: its condition is known, and so is its inverse.
+TEST(Inverse, IsAsGoodAsItsConditionAllows) {
+    everywhere([]<class T, As as>() {
+        for (int n : orders) {
+            if (n == 1) continue;
+            const double condition = single<T> ? 1e5 : 1e12;
+            Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
+            std::vector<long double> x(n), y(n), values(n), inverse;
+            for (int m = 0; m < n; ++m) values[m] = std::pow(condition, -1.0L * m / (n - 1));
+            for (int k = 0; k < count; ++k) {
+                long double xx = 0, yy = 0;
+                for (int i = 0; i < n; ++i) x[i] = src(k, i, 0), y[i] = src(k, i, 1), xx += x[i] * x[i], yy += y[i] * y[i];
+                const auto element = [&](int i, int j, int power) {
+                    long double sum = 0;
+                    for (int m = 0; m < n; ++m)
+                        sum +=
+                            ((i == m) - 2 * x[i] * x[m] / xx) * (power > 0 ? values[m] : 1 / values[m]) * ((m == j) - 2 * y[m] * y[j] / yy);
+                    return sum;
+                };
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) inverse.push_back(element(j, i, -1));
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) src.set(k, i, j, static_cast<T>(element(i, j, 1)));
+            }
+            ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, count), vmkmOk) << n;
+            for (int e = 0; e < count * n * n; ++e)
+                EXPECT_NEAR(dst(e / n / n, e / n % n, e % n) / condition, inverse[e] / condition,
+                            4 * condition * std::numeric_limits<T>::epsilon())
+                    << n;
+        }
+    });
+}
+
+TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
+    everywhere([]<class T, As as>() {
+        for (int n : orders)
+            for (const Gaps& gaps : layouts) {
+                Objects<T, as, Kind::matrices> src(n, n, count, gaps);
+                fill(src, [&](int k, int i, int j) { return n < 3 ? T(0.1) * (i + 1) * (j && k % 2) : T(0.1) * (i * n + j + k + 1); });
+                src.remember();
+                EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), src, n, count), vmkmErrSingularMatrix) << n;
+                EXPECT_TRUE(src.untouched()) << n;
+            }
     });
 }
 
@@ -358,13 +356,12 @@ TEST(Inverse, StopsAtTheFirstSingularMatrix) {
 
 TEST(Inverse, GivesTheSameOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        for (int n : {2, 3}) {
-            const int count = 100003, bad = 70001;
+        for (int n : {2, 4, 5, 8}) {
+            const int count = 100003 / n / n;
             Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
-            makeRegular(src);
-            for (int k : {bad, count - 1})
-                for (int j = 0; j < n; ++j) src.set(k, 1, j, 0);
             const Scratch<T> scratch(n);
+            for (int k = 5; k < count; k += 977)  // some are singular, and some need more care than others
+                for (int j = 0; j < n; ++j) src.set(k, 1, j, k % 2 ? 0 : std::ldexp(src(k, 1, j), far<T>));
             std::vector<T> determinants(count);
             const auto run = [&] {
                 EXPECT_EQ(call(detMa.get<T, as>(), src, n, (T*)scratch, determinants.data(), count), vmkmOk);
@@ -372,14 +369,15 @@ TEST(Inverse, GivesTheSameOnAnyNumberOfThreads) {
             };
             const auto results = [&] {
                 std::vector<T> all = std::exchange(determinants, std::vector<T>(count));
-                for (int k = 0; k < bad; ++k)
+                for (int k = 0; k < count; ++k)
                     for (int e = 0; e < n * n; ++e) all.push_back(dst(k, e / n, e % n)), dst.set(k, e / n, e % n, 0);
                 return all;
             };
+            results();
             run();
             const std::vector<T> alone = results();
             onSeveralThreads(run);
-            EXPECT_EQ(results(), alone);
+            EXPECT_EQ(results(), alone) << n;
         }
     });
 }

@@ -1,18 +1,16 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
+#include <xmmintrin.h>
+
+#include "frame/road.h"
 #include "solve/elimination.h"
-#include "solve/small_orders.h"
+#include "solve/minors.h"
 #include "solve/small_squares.h"
-#include "solve/tolerance.h"
 
 namespace vmkm {
 namespace {
 
 // Determinants of orders 3 to 6. `a` holds the columns as rows: the minors of its first columns, those on the first rows of the matrices,
 // lead to the determinant. Of order 4 there are two orders of additions.
-template <bool strided, class Value, int n> Value determinant(const SquareOf<Value, n>& a) {
+template <bool strided, class Value, int n> [[gnu::always_inline]] inline Value determinant(const SquareOf<Value, n>& a) {
     const auto on01 = minorsOnColumns<0, 1>(a);
     constexpr unsigned all = only(n) - 1;
     if constexpr (n == 3) {
@@ -26,86 +24,141 @@ template <bool strided, class Value, int n> Value determinant(const SquareOf<Val
         else return expanded<5, Expansion("-0-4+1-2+3+5")>(a, expanded<4, Expansion("0-1+2-3+4", "4+0-1+2-3")>(a, on0123)).on[all];
     }
 }
-
-// As it comes from elimination; see determinantOf.
-template <class T, class Value> Value determinant2(const SquareOf<Value, 2>& a, bool array) {
-    constexpr T least = tolerance<T>(2);
-    const Value one = Value{} + 1, zero{};
-    const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
-    const Value first = exchanged ? a[1][0] : a[0][0];
-    const auto incomplete = magnitude(first) < least;
-    const Value pivot = incomplete ? one : first, multiple = incomplete ? zero : (exchanged ? a[0][0] : a[1][0]) / pivot;
-    const Value last = (exchanged ? a[0][1] : a[1][1]) - (exchanged ? a[1][1] : a[0][1]) * multiple;
-    const Value sign = incomplete ? zero : exchanged ? -one : one;
-    return (magnitude(last) > least) & (array ? ~decltype(incomplete){} : ~incomplete) ? last * sign * pivot : zero;
+// By elimination: a determinant is not 0 unless the matrix is singular.
+template <bool strided, class Value> [[gnu::always_inline]] inline Value determinant(const SquareOf<Value, 2>& columns) {
+    const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
+    const auto row = [&](int i, int j) { return choose(exchanged, columns[j][1 - i], columns[j][i]); };
+    const Value pivot = row(0, 0), multiple = choose(pivot == Value{}, row(1, 0), row(1, 0) / pivot),
+                last = row(1, 1) - row(0, 1) * multiple;
+    return choose(exchanged, -last, last) * pivot;
 }
 
+template <int n, bool gapless, class Source, class Destination>
+[[gnu::always_inline]] inline void determinantsInRegisters(const Source& source, const Destination& dst) {
+    using Real = Side<typename Source::Element, Source::lanes>;
+    SquareOf<Real, n> a, columns;
+    loadSquares<gapless>(a, source);
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
+    const Real result = determinant < n == 4 && Source::elements == Elements::strided > (columns);
+    storeRow<1>(&result, dst, 0);
+}
 // Machine code that several kernels share.
-template <class Value, int n> [[gnu::noinline]] Value determinantByCall(const SquareOf<Value, n>& a) { return determinant<false>(a); }
+template <int n, class Source, class Destination> [[gnu::noinline]] void determinantsByCall(const Source& source, const Destination& dst) {
+    determinantsInRegisters<n, false>(source, dst);
+}
 
-template <bool gapless> struct SmallDeterminants {
-    bool array;
+// Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
+// note of it, which costs nothing.
+template <class Compute> [[gnu::always_inline]] inline bool staysInRange(const Compute& compute) {
+    constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW;
+    const unsigned before = _mm_getcsr();
+    if (before & lost) _mm_setcsr(before & ~lost);
+    asm volatile("" ::: "memory");
+    compute();
+    asm volatile("" ::: "memory");
+    const unsigned after = _mm_getcsr();
+    if ((before | after) & lost) _mm_setcsr((after & ~lost) | (before & lost));
+    return !(after & lost);
+}
 
-    template <int n, class Source, class Destination>
-    [[gnu::always_inline]] vmkmStatusCode operator()(Constant<n>, bool, const Source& source, const Destination& dst) const {
-        using T = typename Source::Element;
-        using Value = Side<T, Source::lanes>;
-        SquareOf<Value, n> a, columns;
-        loadSquares<gapless>(a, source);
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-        constexpr bool strided = n == 4 && Source::elements == Elements::strided;
-        Value result;
-        if constexpr (n == 2) result = determinant2<T>(a, array);
-        else if constexpr (n < 6) result = determinant<strided>(columns);
-        else result = determinantByCall(columns);
-        storeRow<1>(&result, dst, 0);
-        return vmkmOk;
+// By elimination. Scaled, it is right for any matrix.
+template <class Real, class Source, class Destination>
+unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& dst) {
+    loadMatrices(a, source, n, n);
+    Product<Real> determinants;
+    if constexpr (lanesOf<Real> == 1)
+        if (scaled) {
+            const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
+            a.scale(scales, scales + n);
+            for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
+        }
+    const auto pivots = Elimination<Real>::multiply(determinants, a);
+    const unsigned out = scaled ? 0 : objectsIn(pivots.areExtreme());
+    for (int l = 0; l < lanesOf<Real>; ++l)
+        if (!(out >> l & 1)) store(dst[l].at(0, 0), determinants.of(l));
+    return out;
+}
+template <class T> struct DeterminantByElimination {
+    using Number = T;
+    static constexpr vmkmStatusCode failure = vmkmOk;
+    static constexpr int quickOrders = 0;
+    static constexpr bool anyOrderInGroups = true;
+
+    template <class Source, class Destination>
+    unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {
+        Buffer<Side<T, Source::lanes>, int> a(n, n);
+        return eliminate(Elimination(a, n), n, careful, source, dst);
     }
 };
 
-// By elimination. What is below the tolerance counts as 0; in arrays, this 0 may be negative.
-template <bool array, class T> T determinantOf(const typename Elimination<T>::Result& eliminated, T tolerance) {
-    if (!array && !eliminated.complete) return 0;
-    if (!(std::abs(eliminated.last) > tolerance)) return 0;
-    return eliminated.last * (eliminated.complete ? eliminated.sign : 0) * eliminated.pivots;
+// The same for one matrix of small order, as the sum that it is: so it stays exact if the terms are.
+template <int n, Elements elements, class Source, class Destination>
+[[gnu::noinline]] void determinantOfScaled(const Source& source, const Destination& dst) {
+    using T = typename Destination::Element;
+    T copy[n * n], scales[2 * n], sum;
+    const Elimination<T> a(copy, n);
+    loadMatrices(a, source, n, n);
+    a.scale(scales, scales + n);
+    const auto scaled = together<elements>(Strided<const T>{copy, 0, n * sizeof(T), sizeof(T)}, 0, Group<1>{});
+    const auto result = together<elements>(Strided<T>{&sum, 0, 0, sizeof(T)}, 0, Group<1>{});
+    if (!staysInRange([&] { determinantsByCall<n>(scaled, result); })) return void(DeterminantByElimination<T>{}(n, true, source, dst));
+    Product<T> determinant;
+    determinant.multiply(sum);
+    for (const T scale : scales) determinant.multiplyPowerOfTwo(1 / scale);
+    store(dst[0].at(0, 0), determinant.of(0));
 }
 
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
 template <class X> struct Determinant {
     template <class T, class D>
-    [[gnu::flatten]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch,
-                                                          Dense<T> dst, CountOf<X> many) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
+                                         CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto run = [&]<Elements elements>() {
-            const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-                const auto source = src.view(shape).from(first);
-                const auto results = dst.view(Length{1}).from(first);
-                constexpr int lanes = fullLanes<T>;
-                if constexpr (elements == Elements::adjacent)
-                    if (order >= 2 && order <= 4 && areGapless(order, source))
-                        return quicklySideBySide<lanes, elements, 4>(order, objects, SmallDeterminants<true>{X::array}, source, results);
-                const SmallDeterminants<false> kernel{X::array};
-                if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, source, results);
-                if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, source, results);
-                const Elimination<T> elimination(order, memory, tolerance<T>(order));
-                return oneByOne(objects, [&](int k) {
-                    const auto matrix = source.member(k);
-                    const auto eliminated =
-                        elimination.template run<true>(order, [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(matrix.at(i, j)); });
-                    store(results.member(k).base, determinantOf<X::array>(eliminated, tolerance<T>(order)));
-                    return vmkmStatusCode{vmkmOk};
-                });
+        const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
+            const auto ofSmall = [&]<int n, bool gapless = false>(Constant<n>) {
+                const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
+                    inGroups<lanes>(
+                        count, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
+                            const auto from = together<how>(source, first + k, group);
+                            const auto to = together<how>(results, first + k, group);
+                            if constexpr (n > 4 || lanes == 1) determinantsByCall<n>(from, to);
+                            else determinantsInRegisters<n, gapless>(from, to);
+                        });
+                };
+                constexpr int atOnce = 64;
+                for (int first = 0; first < objects; first += atOnce) {
+                    const int count = std::min(atOnce, objects - first);
+                    if (count > 1 && staysInRange([&] { compute(first, count, Constant<fullLanes<T>>{}); })) [[likely]]
+                        continue;
+                    for (int k = first; k < first + count; ++k) {
+                        if (staysInRange([&] { compute(k, 1, Constant<1>{}); })) continue;
+                        const Group<1> alone{};
+                        determinantOfScaled<n, how == Elements::strided ? how : Elements::adjacent>(together<how>(source, k, alone),
+                                                                                                    together<how>(results, k, alone));
+                    }
+                }
             };
-            const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
-            const Scratch memory{scratch.base, sizeof(T) * order * (order + 1)};
-            return inSlices(many, order * many.objects, limit, nanoseconds * many.objects, memory, slice);
+            if constexpr (X::array && how == Elements::adjacent)
+                if (areGapless(order, source) &&
+                    withConstant<2, 4>(order, [&]<int n>(Constant<n> c) { ofSmall.template operator()<n, true>(c); }))
+                    return vmkmOk;
+            if (withConstant<2, 6>(order, ofSmall)) return vmkmOk;
+            if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{}, source, results);
+            return oneByOne(
+                objects, [&](int k) __attribute__((noinline))->vmkmStatusCode {
+                    eliminate(Elimination<T>(memory, shape.order), shape.order, true, together<how>(source, k, Group<1>{}),
+                              together<how>(results, k, Group<1>{}));
+                    return vmkmOk;
+                });
         };
-        return withElements<T>(run, src);
+        const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
+        return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects},
+                             {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };
 

@@ -1,71 +1,186 @@
 #pragma once
+#include <bit>
 #include <cmath>
-#include <cstdint>
 
-// Gaussian elimination of matrices of any order, in memory at any address. Rows stay where they are: a list tells their order.
+#include "solve/groups.h"
+
+// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for inverses and determinants.
 namespace vmkm {
 
-template <class T> struct Unaligned { typedef T Type __attribute__((aligned(1), may_alias)); };
+template <class Real> struct Pivots {
+    using T = NumberOf<Real>;
+    Mask<Real> singular{};  // one is 0, or nothing but rounding error
+    Real extreme{};         // the largest one, or the reciprocal of the smallest
 
-template <class T> class Elimination {
-    using Element = typename Unaligned<T>::Type;
-    using Index = typename Unaligned<int32_t>::Type;
+    // The pivot is what is left of a sum, in which elements of the matrix are multiplied with `factors` or less.
+    [[gnu::always_inline]] void add(const Real& pivot, const Real& reciprocal, const Real& factors, int order) {
+        const Real noise = Real{} + T(4 * order) * std::numeric_limits<T>::epsilon();
+        singular = singular | !(magnitude(pivot) > factors * noise);
+        extreme = larger(larger(magnitude(pivot), magnitude(reciprocal)), extreme);
+    }
+    // Whether something may have overflowed, or vanished although it counts.
+    Mask<Real> areExtreme() const { return extreme > Real{} + (sizeof(T) == 4 ? T(0x1p42) : T(0x1p340)); }
+};
+
+// Determinants, whose exponents are kept apart.
+template <class Real> struct Product {
+    using T = NumberOf<Real>;
+    Real value = Real{} + 1;
+    int64_t exponents[lanesOf<Real>] = {};
+    bool negative[lanesOf<Real>] = {};
+
+    T of(int l) const {
+        const T size = std::ldexp(numberOf(l, value), static_cast<int>(std::clamp<int64_t>(exponents[l], -9999, 9999)));
+        return negative[l] ? -size : size;
+    }
+    void multiply(const Real& factor) {
+        value = value * factor;
+        const Real power = powerOfTwo(magnitude(value));
+        value = value / power;
+        multiplyPowerOfTwo(power);
+    }
+    void multiplyPowerOfTwo(const Real& power) {
+        using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
+        using Limits = std::numeric_limits<T>;
+        for (int l = 0; l < lanesOf<Real>; ++l)
+            exponents[l] +=
+                static_cast<int64_t>(std::bit_cast<Bits>(T{numberOf(l, power)}) >> (Limits::digits - 1)) - Limits::max_exponent + 1;
+    }
+};
+
+template <class Real> class Elimination {
+    using T = NumberOf<Real>;
+    static constexpr int lanes = lanesOf<Real>;
+    using Columns = int[lanes];
+
+    Real* elements;
     std::ptrdiff_t stride;
-    Element* elements;
-    Index* rows;
-    T tolerance;
+    int order;
 
 public:
-    // `scratch` has room for order x order elements and `order` indices.
-    Elimination(std::ptrdiff_t order, void* scratch, T tolerance)
-        : stride(order),
-          elements(static_cast<Element*>(scratch)),
-          rows(reinterpret_cast<Index*>(elements + order * order)),
-          tolerance(tolerance) {}
+    Elimination(Buffer<Real, int>& a, int order) : elements(a[0]), stride(a[1] - a[0]), order(order) {}
+    // Of larger orders, in the caller's scratch memory: it may lie anywhere, and has room for more than the elements.
+    Elimination(void* scratch, int order)
+        : elements(reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch) + sizeof(T) - 1) & -sizeof(T))),
+          stride(order),
+          order(order) {}
 
-    struct Result {
-        bool complete;  // no pivot was below the tolerance
-        T sign;         // -1 after an odd number of exchanges of rows
-        T pivots;       // the product of all but the last one
-        T last;
-    };
+    Real* operator[](std::ptrdiff_t i) const { return elements + i * stride; }
 
-    // Of the matrix whose elements are `at(i, j)`. The multiples of a row are quotients, or products with the pivot's reciprocal.
-    template <bool quotients, class At> Result run(std::ptrdiff_t order, const At& at) const {
-        for (std::ptrdiff_t i = 0; i < order; ++i) {
-            rows[i] = static_cast<int32_t>(i);
-            for (std::ptrdiff_t j = 0; j < order; ++j) elements[i * stride + j] = at(i, j);
+    // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Nothing gets lost: where rows
+    // have small elements, columns go first.
+    void scale(Real* rows, Real* columns) const {
+        const auto& a = *this;
+        std::fill_n(columns, order, Real{});
+        for (int i = 0; i < order; ++i) {
+            Real largest{};
+            for (int j = 0; j < order; ++j) largest = larger(magnitude(a[i][j]), largest);
+            rows[i] = 1 / powerOfTwo(largest);
+            for (int j = 0; j < order; ++j) columns[j] = larger(magnitude(a[i][j]) * rows[i], columns[j]);
         }
-        Result result{true, 1, 1, 0};
-        for (std::ptrdiff_t k = 0; k < order - 1; ++k) {
-            std::ptrdiff_t best = k;
-            for (std::ptrdiff_t i = k + 1; i < order; ++i)
-                if (std::abs(row(i)[k]) > std::abs(row(best)[k])) best = i;
-            if (best != k) {
-                const int32_t index = rows[k];
-                rows[k] = rows[best], rows[best] = index;
-                result.sign = -result.sign;
-            }
-            const Element* const pivotRow = row(k);
-            const T pivot = pivotRow[k];
-            if (std::abs(pivot) < tolerance) {
-                result.complete = false;
-                break;
-            }
-            const T reciprocal = 1 / pivot;
-            for (std::ptrdiff_t i = k + 1; i < order; ++i) {
-                Element* const reduced = row(i);
-                const T multiple = quotients ? reduced[k] / pivot : reduced[k] * reciprocal;
-                for (std::ptrdiff_t j = k + 1; j < order; ++j) reduced[j] = reduced[j] - pivotRow[j] * multiple;
-            }
-            result.pivots = result.pivots * pivot;
-        }
-        result.last = row(order - 1)[order - 1];
-        return result;
+        for (int j = 0; j < order; ++j) columns[j] = 1 / powerOfTwo(columns[j]);
+        for (int i = 0; i < order; ++i)
+            for (int j = 0; j < order; ++j) a[i][j] = a[i][j] * columns[j] * rows[i];
+    }
+
+    // Replaces the matrices by their inverses, whose rows are exchanged: row k of matrix l belongs to column columns[k][l].
+    [[gnu::noinline]] static Pivots<Real> invert(Elimination a, Columns* columns) {
+        Pivots<Real> pivots;
+        for (int k = 0; k < a.order; ++k) std::fill_n(columns[k], lanes, k);
+        a.template takeSteps<true>([&](int k, const Columns& found) __attribute__((always_inline)) {
+            Real factors{};
+            for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
+            for (int l = 0; l < lanes; ++l) std::swap(columns[k][l], columns[found[l]][l]);
+            const Real reciprocal = 1 / a[k][k];
+            pivots.add(a[k][k], reciprocal, factors, a.order);
+            return reciprocal;
+        });
+        return pivots;
+    }
+
+    // Multiplies the determinants with those of these matrices, which are used up.
+    [[gnu::noinline]] static Pivots<Real> multiply(Product<Real>& determinants, Elimination a) {
+        Pivots<Real> pivots;
+        a.template takeSteps<false>([&](int k, const Columns& found) __attribute__((always_inline)) {
+            const Real pivot = a[k][k], reciprocal = 1 / pivot;
+            pivots.add(pivot, reciprocal, Real{}, a.order);
+            determinants.multiply(pivot);
+            for (int l = 0; l < lanes; ++l) determinants.negative[l] ^= found[l] != k;
+            return choose(pivot == Real{}, pivot, reciprocal);  // then all others are 0 too, or a NaN
+        });
+        return pivots;
     }
 
 private:
-    Element* row(std::ptrdiff_t i) const { return elements + rows[i] * stride; }
+    // Calls `pivot(k, found)` when each matrix l has exchanged column k for column found[l]: where row k has its largest element from there
+    // on. It returns the reciprocals of the pivots. Two steps at a time: so the elements are read and written half as often.
+    template <bool inverse, class Pivot> [[gnu::always_inline]] void takeSteps(const Pivot& pivot) const {
+        const auto& a = *this;
+        const auto take = [&](int k) __attribute__((always_inline)) {
+            Columns found;
+            exchangeColumns(k, found);
+            const Real reciprocal = pivot(k, found);
+            a[k][k] = Real{} + 1;
+            for (int j = inverse ? 0 : k + 1; j < order; ++j) a[k][j] = a[k][j] * reciprocal;
+        };
+        int k = 0;
+        for (; k + 2 <= order; k += 2) {
+            take(k);
+            reduce<inverse, 1>(k, k + 1, k + 2);
+            take(k + 1);
+            if (inverse) reduce<inverse, 2>(k, 0, k);
+            reduce<inverse, 2>(k, k + 2, order);
+            if (inverse) reduce<inverse, 1>(k + 1, k, k + 1);
+        }
+        if (k == order) return;
+        take(k);
+        if (inverse) reduce<inverse, 1>(k, 0, k);
+    }
+
+    [[gnu::always_inline]] void exchangeColumns(int k, Columns& found) const {
+        const auto& a = *this;
+        Real largest = magnitude(a[k][k]), place = Real{} + T(k);
+        for (int j = k + 1; j < order; ++j) {
+            const Real size = magnitude(a[k][j]);
+            const auto isLarger = size > largest;
+            largest = choose(isLarger, size, largest), place = choose(isLarger, Real{} + T(j), place);
+        }
+        for (int l = 0; l < lanes; ++l) found[l] = static_cast<int>(numberOf(l, place));
+        for (int i = 0; i < order; ++i) {
+            typedef T Number __attribute__((may_alias));
+            Number* const row = reinterpret_cast<Number*>(a[i]);
+            for (int l = 0; l < lanes; ++l)
+                if (found[l] != k) std::swap(row[k * lanes + l], row[found[l] * lanes + l]);
+        }
+    }
+
+    // Takes steps k to k + steps - 1 in rows i to end - 1.
+    template <bool inverse, int steps> [[gnu::always_inline]] void reduce(int k, int i, int end) const {
+        for (; i + 2 <= end; i += 2) reduceRows<inverse, steps, 2>(k, i);
+        if (i < end) reduceRows<inverse, steps, 1>(k, i);
+    }
+    template <bool inverse, int steps, int count> [[gnu::always_inline]] void reduceRows(int k, int i) const {
+        const auto& a = *this;
+        Real multiples[count][steps];
+        // x less the multiples for row i + r of rows k + first to k + last - 1, in column j
+        const auto less = [&](Real x, int r, int first, int last, int j) __attribute__((always_inline)) {
+#pragma GCC unroll 2
+            for (int s = first; s < last; ++s) x = x - multiples[r][s] * a[k + s][j];
+            return x;
+        };
+#pragma GCC unroll 2
+        for (int r = 0; r < count; ++r)
+#pragma GCC unroll 2
+            for (int s = 0; s < steps; ++s) multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
+        for (int j = inverse ? 0 : k + steps; j < order; ++j)
+#pragma GCC unroll 2
+            for (int r = 0; r < count; ++r) a[i + r][j] = less(a[i + r][j], r, 0, steps, j);
+        if (inverse)
+#pragma GCC unroll 2
+            for (int r = 0; r < count; ++r)
+#pragma GCC unroll 2
+                for (int s = 0; s < steps; ++s) a[i + r][k + s] = less(Real{}, r, s, steps, k + s);
+    }
 };
 
 }  // namespace vmkm

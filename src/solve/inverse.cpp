@@ -1,197 +1,114 @@
-#include "frame/checks.h"
-#include "frame/codes.h"
-#include "frame/entry.h"
-#include "frame/threads.h"
-#include "solve/adjugates.h"
-#include "solve/blocks.h"
+#include "frame/road.h"
 #include "solve/elimination.h"
-#include "solve/inverse4.h"
-#include "solve/small_orders.h"
+#include "solve/small_inverses.h"
 #include "solve/small_squares.h"
 
 namespace vmkm {
 namespace {
 
-// The orders of additions of orders 4 to 6, other than those of closed forms of their own.
-constexpr Expansions adjacent64f{
-    .last3 = {"2-1+0"},
-    .last4 = {"0-3+2-1"},
-    .last5 = {"4-3+2-1+0"},
-    .last6 = {"4-5-3+2-1+0"},
-    .first3 = {"2-1+0"},
-    .middle4 = {"0-3+2-1"},
-    .first4 = {"3-0-2+1"},
-    .middle5 = {"4-3+2-1+0"},
-    .first5 = {"4-3+2-1+0"},
-};
-constexpr Expansions singleApart{
-    .last3 = {"0-1+2"},
-    .last4 = {"0-1+2-3"},
-    .last5 = {"0-1+2-3+4"},
-    .last6 = {"0-1+2-3+4-5"},
-    .first3 = {"2-1+0"},
-    .middle4 = {"0-3+2-1"},
-    .first4 = {"3-0-2+1"},
-    .middle5 = {"4-3+2-1+0", "4-3+2-1+0", "4-3+2+0-1", "4+2-3-1+0"},
-    .first5 = {"4-3+2-1+0", "4-3+2-1+0", "4-3+2+0-1", "4+2-3-1+0"},
-};
-constexpr Expansions arrayApart{
-    .last3 = {"0-1+2", "0+2-1"},
-    .last4 = {"0-1+2-3", "0-3-1+2"},
-    .last5 = {"0-1+2-3+4", "0+4-1+2-3"},
-    .last6 = {"0-5-1+2-3+4"},
-    .first3 = {"2-1+0"},
-    .middle4 = {"2-3-1+0"},
-    .first4 = {"3-2+1-0", "1-2-0+3"},
-    .middle5 = {"4-3+2-1+0", "4-3+2-1+0", "4-3+2+0-1", "4+2-3-1+0"},
-    .first5 = {"4-3+2-1+0", "2-3-1+0+4", "2-3+0-1+4"},
-};
-
-template <bool array, Elements elements>
-constexpr Singular singular = array&& elements == Elements::scattered ? Singular::byLastPivot : Singular::byDeterminant;
-
-// Inverts matrices of order n side by side.
-template <class T, class Value, bool array, Elements elements, int n> constexpr auto inverter() {
-    constexpr bool single = std::is_same_v<T, float>, adjacent = elements == Elements::adjacent;
-    if constexpr (n == 2) {
-        return invert2<T, singular<array, elements>, Value>;
-    } else if constexpr (n == 3) {
-        if constexpr (!adjacent) return invert3<T, 2, "0+1+2", Value>;
-        else if constexpr (single) return invert3<T, 2, "1+2+0", Value>;
-        else return invert3<T, 4, "0+2+1", Value>;
-    } else if constexpr (!adjacent && array) {
-        return ByMinors<arrayApart, T>::template invert<n>;
-    } else if constexpr (!adjacent) {
-        return ByMinors<singleApart, T>::template invert<n>;
-    } else if constexpr (n == 4) {
-        constexpr int factor = single ? 2 : 4;
-        return invert4<T, factor>;
-    } else if constexpr (!single) {
-        return ByMinors<adjacent64f, T>::template invert<n>;
-    } else if constexpr (n == 5) {
-        return invert5;
-    } else {
-        return invert6;
-    }
+// By elimination. Scaled, which only a matrix alone can be, it is right for any.
+template <class Real, class Source, class Destination>
+unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
+    const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
+    const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
+    loadMatrices(a, source, n, n);
+    if (scaled) a.scale(scales, scales + n);
+    const auto pivots = Elimination<Real>::invert(a, columns);
+    for (int i = 0; i < n && scaled; ++i)
+        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];
+    const unsigned out = objectsIn(scaled ? pivots.singular : pivots.singular | pivots.areExtreme());
+    storeMatrices(a, destination, out, n, n, [&](int i) { return [&, i](int l) { return columns[i][l]; }; });
+    return out;
 }
 
-// Machine code that several kernels share.
-template <auto invert, class Squares> [[gnu::noinline]] bool invertByCall(Squares& a, Squares& inverse) { return invert(a, inverse); }
+// `inOrder`: the terms of determinants of order 3 are added from the first to the last.
+template <class T, bool array, bool inOrder> struct Inversion {
+    using Number = T;
+    static constexpr vmkmStatusCode failure = vmkmErrSingularMatrix;
+    static constexpr int quickOrders = 0;
+    static constexpr bool anyOrderInGroups = true;
 
-template <bool array, bool gapless> struct SmallInverses {
-    bool inOrder;  // order 3 in single precision: the determinant's terms are added from the first to the last
-
-    template <int n, class Source, class Destination>
-    [[gnu::always_inline]] vmkmStatusCode operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
-        using T = typename Source::Element;
-        constexpr Elements elements = Source::elements;
-        using Value = Side<T, Source::lanes>;
-        constexpr auto invert = inverter<T, Value, array, elements, n>();
-        SquareOf<Value, n> a, inverse;
+    template <int n, class Source, class Destination, bool gapless = false>
+    [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination,
+                                               std::bool_constant<gapless> = {}) const {
+        using Real = Side<T, Source::lanes>;
+        constexpr bool adjacent = Source::elements == Elements::adjacent, single = std::is_same_v<T, float>;
+        SquareOf<Real, n> a, inverse;
         loadSquares<gapless>(a, source);
-        bool regular;
-        if constexpr (n > 4 || (n == 4 && elements != Elements::adjacent)) regular = invertByCall<invert>(a, inverse);
-        else if constexpr (n == 3 && std::is_same_v<T, float>) regular = inOrder ? invert3<T, 2, "0+1+2">(a, inverse) : invert(a, inverse);
-        else regular = invert(a, inverse);
-        if (!regular) return vmkmErrSingularMatrix;
-        storeSquares<gapless>(inverse, destination);
-        return vmkmOk;
+        IndexOf<Real> rows[n];
+        Mask<Real> doubtful;
+        if constexpr (n == 2) doubtful = invert2(a, inverse);
+        else if constexpr (n == 3 && inOrder) doubtful = invert3<"0+1+2">(a, inverse);
+        else if constexpr (n == 3) doubtful = single ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
+        else if constexpr (n == 4 && single && !array && Source::lanes == 1) doubtful = invert4Alone(a, inverse);
+        else if constexpr (n == 4 && single && adjacent) doubtful = invert4ByProducts(a, inverse);
+        else if constexpr (n == 4) doubtful = invert4ByMinors<(array || adjacent)>(a, inverse);
+        else doubtful = eliminate(a, inverse, rows);
+        const unsigned out = objectsIn(doubtful);
+        storeSquares<gapless>(inverse, destination, out, [&](auto i) {
+            if constexpr (n > 4) return [&, i](int l) { return numberOf(l, rows[i]); };
+            else return i;
+        });
+        return out;
+    }
+    template <class Source, class Destination>
+    unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
+        using Real = Side<T, Source::lanes>;
+        Buffer<Real, int> a(n, n);
+        return eliminate(Elimination(a, n), n, careful, source, destination);
     }
 };
 
-[[gnu::noinline]] vmkmStatusCode invertSingle4x4(const Matrix<const float>& src, const Matrix<float>& dst) {
-    Vector<float, 4> rows[4];
-    for (int i = 0; i < 4; ++i) rows[i] = loadWhole<Vector<float, 4>>(src.at(i, 0));
-    const Inverse4 inverse(rows);
-    if (magnitude(inverse.determinant) < tolerance<float>(4)) return vmkmErrSingularMatrix;
-    for (int i = 0; i < 4; ++i) _mm_storeu_ps(dst.at(i, 0), inverse.row[i]);
-    return vmkmOk;
+template <class Source, class Destination>
+[[gnu::noinline]] vmkmStatusCode invertLarge(void* scratch, int n, const Source& source, const Destination& destination) {
+    const Elimination<typename Destination::Element> a(scratch, n);
+    return eliminate(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
 }
-
-template <class T> class InverterOfAnyOrder {
-    std::ptrdiff_t order;
-    T least;
-    Elimination<T> elimination;
-
-public:
-    InverterOfAnyOrder(std::ptrdiff_t order, void* scratch)
-        : order(order), least(tolerance<T>(order)), elimination(order, scratch, least) {}
-
-    // The inverse is written while the matrix is still read.
-    template <Singular singular, class Source, class Destination>
-    [[gnu::noinline]] vmkmStatusCode invert(const Source a, const Destination inverse) const {
-        const auto whole = elimination.template run<false>(order, [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(a.at(i, j)); });
-        const T determinant = whole.sign * whole.last * whole.pivots;
-        if (!whole.complete) return vmkmErrSingularMatrix;
-        if (singular == Singular::byLastPivot ? !(magnitude(whole.last) > least) : magnitude(determinant) <= least)
-            return vmkmErrSingularMatrix;
-        const T reciprocal = 1 / determinant;
-        for (std::ptrdiff_t i = 0; i < order; ++i)
-            for (std::ptrdiff_t j = 0; j < order; ++j) {
-                const T scaled = minorWithout(a, i, j) * reciprocal;
-                store(inverse.at(j, i), (i + j) % 2 ? -scaled : scaled);
-            }
-        return vmkmOk;
-    }
-
-private:
-    // Its magnitude is never less than the tolerance.
-    template <class Source> T minorWithout(const Source a, std::ptrdiff_t row, std::ptrdiff_t column) const {
-        const auto minor = elimination.template run<false>(
-            order - 1, [&](std::ptrdiff_t i, std::ptrdiff_t j) { return load(a.at(i + (i >= row), j + (j >= column))); });
-        if (!(magnitude(minor.last) > least)) return least;
-        return minor.last * minor.sign * (minor.complete ? minor.pivots : least);
-    }
-};
 
 constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
 
 template <class X> struct Inverse {
     template <class T, class D>
-    [[gnu::flatten]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
+                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto source = src.view(shape);
-        const auto destination = dst.view(shape);
-        if (order == 1)
-            return oneByOne(many.objects, [&](int k) -> vmkmStatusCode {
-                const T element = load(source.member(k).at(0, 0));
-                if (!(magnitude(element) > tolerance<T>(1))) return vmkmErrSingularMatrix;
-                store(destination.member(k).at(0, 0), 1 / element);
-                return vmkmOk;
-            });
-
-        const auto run = [&]<Elements elements>() {
-            const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-                const auto a = source.from(first);
-                const auto x = destination.from(first);
-                constexpr int lanes = fullLanes<T>;
-                constexpr bool array = X::array || elements == Elements::adjacent, inOrder = X::array && std::is_same_v<D, Standard>;
-                const SmallInverses<array, false> kernel{inOrder};
-                if constexpr (X::array) {
-                    if constexpr (elements == Elements::adjacent)
-                        if (order <= 3 && areGapless(order, a, x))
-                            return quicklySideBySide<lanes, elements, 3>(order, objects, SmallInverses<array, true>{inOrder}, a, x);
-                    if (order == 2) return quicklySideBySide<lanes, elements, 2>(order, objects, kernel, a, x);
-                } else {  // with nothing to fill the other lanes
-                    if (order <= 3) return quicklySideBySide<1, elements, 3>(order, objects, kernel, a, x);
-                    if constexpr (elements == Elements::adjacent && std::is_same_v<T, float>)
-                        if (order == 4) return invertSingle4x4(a.member(0), x.member(0));
-                }
-                if (isSmall(order)) return sideBySide<lanes, elements>(order, objects, kernel, a, x);
-                const InverterOfAnyOrder<T> inverter(order, memory);
-                return oneByOne(objects,
-                                [&](int k) { return inverter.template invert<singular<X::array, elements>>(a.member(k), x.member(k)); });
+        const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& source,
+                                              const auto& destination) -> vmkmStatusCode {
+            const Inversion<T, X::array, how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4)>
+                algorithm;
+            constexpr int lanes = X::array ? fullLanes<T> : 1;
+            const auto careful = [&](std::ptrdiff_t k) __attribute__((noinline)) {
+                const Group<1> alone{};
+                return compute<int>(algorithm, shape.order, true, together<how>(source, k, alone), together<how>(destination, k, alone)) !=
+                       0;
             };
-            const double nanoseconds = (order <= 6 ? 0.25 : order * order / 6.0) * (order * order * order) * many.objects;
-            const Scratch memory{scratch.base, sizeof(T) * order * (order + 1)};
-            return inSlices(many, 2 * order * many.objects, limits.of<T, D>().when(elements == Elements::adjacent),
-                            static_cast<int64_t>(std::min(nanoseconds, 1e18)), memory, slice);
+            const auto ofSmall = [&]<bool gapless>(std::bool_constant<gapless> without, bool& failed) {
+                return withConstant<2, 3>(order, [&]<int n>(Constant<n> constant) {
+                    inGroups<lanes>(
+                        objects, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
+                            const auto from = together<how>(source, k, group);
+                            const auto to = together<how>(destination, k, group);
+                            const unsigned doubtful = algorithm(constant, false, from, to, without);
+                            for (int l = 0; doubtful >> l; ++l)
+                                if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= careful(k + group[l]);
+                        });
+                });
+            };
+            bool failed = false;
+            if constexpr (X::array && how == Elements::adjacent)
+                if (areGapless(order, source, destination) && ofSmall(std::true_type{}, failed)) return failed ? algorithm.failure : vmkmOk;
+            if (ofSmall(std::false_type{}, failed)) return failed ? algorithm.failure : vmkmOk;
+            if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
+            return oneByOne(objects, [&](int k) {
+                return invertLarge(memory, shape.order, together<how>(source, k, Group<1>{}), together<how>(destination, k, Group<1>{}));
+            });
         };
-        return withElements<T>(run, src, dst);
+        const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;
+        return forMembers<T>(many, {2 * order * many.objects, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18))},
+                             {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };
 

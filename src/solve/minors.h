@@ -35,21 +35,15 @@ template <class Value, int n, unsigned columns> struct Minors {
 // The order in which the terms of an expansion are added and subtracted, "0-1+2", by their places in the minor. It may depend on the rows.
 template <std::size_t length> struct Expansion {
     using Text = const char (&)[length];
-    Order<length> others, withLastRow, withoutFirstRow, withoutThirdRow;  // the two last ones of minors that lack only one row
+    Order<length> others, withLastRow, withoutFirstRow;  // the last one of minors that lack only this row
 
     constexpr Expansion(Text all) : Expansion(all, all) {}
     constexpr Expansion(Text others, Text last) : Expansion(others, last, last) {}
-    constexpr Expansion(Text others, Text last, Text notFirst) : Expansion(others, last, notFirst, last) {}
-    constexpr Expansion(Text others, Text last, Text notFirst, Text notThird)
-        : others(others), withLastRow(last), withoutFirstRow(notFirst), withoutThirdRow(notThird) {}
+    constexpr Expansion(Text others, Text last, Text notFirst) : others(others), withLastRow(last), withoutFirstRow(notFirst) {}
 
     constexpr const char* of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
-        const Order<length>& order = missing >> (n - 1)   ? others
-                                     : missing == only(0) ? withoutFirstRow
-                                     : missing == only(2) ? withoutThirdRow
-                                                          : withLastRow;
-        return order.text;
+        return (missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow).text;
     }
 };
 

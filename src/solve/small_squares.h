@@ -1,5 +1,5 @@
 #pragma once
-#include "arithmetic/together.h"
+#include "solve/groups.h"
 #include "solve/minors.h"
 
 // Matrices of order n side by side. If they have no gaps, all their elements are read and written as one row.
@@ -26,11 +26,15 @@ template <bool gapless, class Value, int n, class Members>
         for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
     }
 }
-template <bool gapless, class Value, int n, class Members>
-[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
-    if constexpr (gapless) storeRow<n * n>(a.all, to, 0);
-    else
-        for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
+// Row i goes to row place(i), as in storeMatrices.
+template <bool gapless, class Value, int n, class Members, class Row>
+[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to, unsigned failed, const Row& place) {
+    if (gapless && !failed) [[likely]]
+        return storeRow<n * n>(a.all, to, 0);
+    if (!failed) [[likely]]
+        return storeMatrices(a, to, 0, Constant<n>{}, Constant<n>{}, place);
+    const SquareOf<Value, n> copy = a;  // until then, they can stay in registers
+    storeMatrices(copy, to, failed, Constant<n>{}, Constant<n>{}, place);
 }
 
 template <class... Views> bool areGapless(std::ptrdiff_t order, const Views&... views) {
