@@ -191,11 +191,6 @@ TEST(Determinant, AddsInItsOrder) {
     });
 }
 
-std::vector<Step> stepsOfInverse4(bool array) {
-    const char *const three = array ? "last first" : "up", *const four = array ? "last first" : "up";
-    return {{{1, 2, 3}, 1, three}, {{0, 2, 3}, 0, three}, {{0, 1, 3}, 3, "down"}, {{0, 1, 2}, 2, "down"}, {firstOf(4), 0, four}};
-}
-
 template <class T, class A, class X> void expectInverse(const std::vector<Step>& steps, const A& a, int k, const X& x) {
     const int n = a.rows;
     const auto at = [&](int i, int j) { return a(k, i, j); };
@@ -213,9 +208,10 @@ TEST(Inverse, AddsInItsOrder) {
         for (int n : {3, 4})
             for (const Gaps& gaps : layouts) {
                 const bool adjacent = !gaps.elem && as != As::perElement;
-                if (adjacent && n == 4) continue;
                 const auto steps = [&](bool array) -> std::vector<Step> {
-                    if (n == 4) return stepsOfInverse4(array);
+                    if (n == 4)
+                        return {
+                            {{1, 2, 3}, 1, "up"}, {{0, 2, 3}, 0, "up"}, {{0, 1, 3}, 3, "up"}, {{0, 1, 2}, 2, "up"}, {firstOf(4), 0, "up"}};
                     if (!adjacent || (single<T> && array && as == As::standard)) return {{firstOf(3), 0, "up"}};
                     return {{firstOf(3), 0, single<T> ? "120" : "021"}};
                 };

@@ -52,20 +52,6 @@ template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std:
     return failure;
 }
 
-// In groups until one fails. A step returns a status: `failure` says that one of the group fails, and nothing is stored. From there on,
-// each member has all lanes to itself, until the one is found.
-template <int lanes, class Step> [[gnu::always_inline]] inline vmkmStatusCode untilFailure(std::ptrdiff_t count, const Step& step) {
-    vmkmStatusCode failure = vmkmOk;
-    for (std::ptrdiff_t first = 0, width = lanes; first < count;) {
-        width = failure ? 1 : std::min(width, count - first);
-        const auto group = groupOf<lanes>(width);
-        for (failure = vmkmOk; first + width <= count; first += width)
-            if ((failure = step(first, group))) break;
-        if (failure && width == 1) return failure;
-    }
-    return vmkmOk;
-}
-
 // Those of a group, for code that is compiled where the view is known.
 template <class View, std::size_t lanes>
 [[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {

@@ -48,12 +48,7 @@ template <Stepping by, class T, class Rows> bool decomposeInUnits(Rows& a, int n
     return failed;
 }
 
-template <class T, Stepping by> struct CholeskyDecomposition {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmErrNotPositiveDefinite;
-    static constexpr int quickOrders = 0;
-    static constexpr bool anyOrderInGroups = true;
-
+template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;

@@ -33,11 +33,11 @@ template <bool strided, class Value> [[gnu::always_inline]] inline Value determi
     return choose(exchanged, -last, last) * pivot;
 }
 
-template <int n, bool gapless, class Source, class Destination>
+template <int n, class Source, class Destination>
 [[gnu::always_inline]] inline void determinantsInRegisters(const Source& source, const Destination& dst) {
     using Real = Side<typename Source::Element, Source::lanes>;
     SquareOf<Real, n> a, columns;
-    loadSquares<gapless>(a, source);
+    loadSquares(a, source);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
     const Real result = determinant < n == 4 && Source::elements == Elements::strided > (columns);
@@ -45,7 +45,7 @@ template <int n, bool gapless, class Source, class Destination>
 }
 // Machine code that several kernels share.
 template <int n, class Source, class Destination> [[gnu::noinline]] void determinantsByCall(const Source& source, const Destination& dst) {
-    determinantsInRegisters<n, false>(source, dst);
+    determinantsInRegisters<n>(source, dst);
 }
 
 // Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
@@ -79,12 +79,7 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
         if (!(out >> l & 1)) store(dst[l].at(0, 0), determinants.of(l));
     return out;
 }
-template <class T> struct DeterminantByElimination {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmOk;
-    static constexpr int quickOrders = 0;
-    static constexpr bool anyOrderInGroups = true;
-
+template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {
         Buffer<Side<T, Source::lanes>, int> a(n, n);
@@ -120,14 +115,14 @@ template <class X> struct Determinant {
 
         const int64_t order = shape.order;
         const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
-            const auto ofSmall = [&]<int n, bool gapless = false>(Constant<n>) {
+            const auto ofSmall = [&]<int n>(Constant<n>) {
                 const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
                     inGroups<lanes>(
                         count, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
                             const auto from = together<how>(source, first + k, group);
                             const auto to = together<how>(results, first + k, group);
                             if constexpr (n > 4 || lanes == 1) determinantsByCall<n>(from, to);
-                            else determinantsInRegisters<n, gapless>(from, to);
+                            else determinantsInRegisters<n>(from, to);
                         });
                 };
                 constexpr int atOnce = 64;
@@ -143,10 +138,6 @@ template <class X> struct Determinant {
                     }
                 }
             };
-            if constexpr (X::array && how == Elements::adjacent)
-                if (areGapless(order, source) &&
-                    withConstant<2, 4>(order, [&]<int n>(Constant<n> c) { ofSmall.template operator()<n, true>(c); }))
-                    return vmkmOk;
             if (withConstant<2, 6>(order, ofSmall)) return vmkmOk;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{}, source, results);
             return oneByOne(

@@ -148,6 +148,15 @@ template <class Row, class Real>
 constexpr int squareOrder(int order) { return order; }
 constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? shape.width : 0; }
 
+// What an algorithm is by default.
+template <class T, vmkmStatusCode status> struct Algorithm {
+    using Number = T;
+    static constexpr vmkmStatusCode failure = status;
+    static constexpr int leastKnown = 3;   // the first order that is a constant
+    static constexpr int quickOrders = 0;  // up to this order, the way to a function would take as long as the algorithm
+    static constexpr bool anyOrderInGroups = true;
+};
+
 // An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
 // left the range of the numbers, or may be within the tolerance. The careful way, for one member alone, decides.
 template <class Order, class Algorithm, class Size, class... Members>
@@ -156,10 +165,6 @@ template <class Order, class Algorithm, class Size, class... Members>
     if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, members...);
     else return algorithm(Order{}, careful, members...);
 }
-
-// Whether the way to a function would take as long as the algorithm itself.
-template <class Algorithm, class Order> constexpr bool isQuick = false;
-template <class Algorithm, int n> constexpr bool isQuick<Algorithm, Constant<n>> = n <= Algorithm::quickOrders;
 
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
@@ -178,14 +183,17 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
         inGroups<width>(
             objects, [&](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
-                unsigned doubtful;
-                if constexpr (isQuick<Algorithm, Order>) doubtful = algorithm(order, false, together<elements>(views, first, group)...);
-                else doubtful = compute<Order>(algorithm, size, false, together<elements>(views, first, group)...);
+                const unsigned doubtful = [&]() __attribute__((always_inline)) {
+                    if constexpr (requires { requires Order::value <= Algorithm::quickOrders; })
+                        return algorithm(order, false, together<elements>(views, first, group)...);
+                    else return compute<Order>(algorithm, size, false, together<elements>(views, first, group)...);
+                }
+                ();
                 if (doubtful) [[unlikely]]
                     decide(doubtful, first, group);
             });
     };
-    const bool known = withConstant<3, largestKnown>(
+    const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
         squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
             if (count == 1) groups(Constant<1>{}, order, count);
             else groups(Constant<lanes>{}, order, count);

@@ -22,30 +22,25 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
 }
 
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
-template <class T, bool array, bool inOrder> struct Inversion {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmErrSingularMatrix;
-    static constexpr int quickOrders = 0;
-    static constexpr bool anyOrderInGroups = true;
+template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
+    static constexpr int leastKnown = 2, quickOrders = 3;
 
-    template <int n, class Source, class Destination, bool gapless = false>
-    [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination,
-                                               std::bool_constant<gapless> = {}) const {
+    template <int n, class Source, class Destination>
+    [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
-        constexpr bool adjacent = Source::elements == Elements::adjacent, single = std::is_same_v<T, float>;
+        constexpr bool single = std::is_same_v<T, float>;
         SquareOf<Real, n> a, inverse;
-        loadSquares<gapless>(a, source);
+        loadSquares(a, source);
         IndexOf<Real> rows[n];
         Mask<Real> doubtful;
         if constexpr (n == 2) doubtful = invert2(a, inverse);
         else if constexpr (n == 3 && inOrder) doubtful = invert3<"0+1+2">(a, inverse);
         else if constexpr (n == 3) doubtful = single ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
         else if constexpr (n == 4 && single && !array && Source::lanes == 1) doubtful = invert4Alone(a, inverse);
-        else if constexpr (n == 4 && single && adjacent) doubtful = invert4ByProducts(a, inverse);
-        else if constexpr (n == 4) doubtful = invert4ByMinors<(array || adjacent)>(a, inverse);
+        else if constexpr (n == 4) doubtful = invert4(a, inverse);
         else doubtful = eliminate(a, inverse, rows);
         const unsigned out = objectsIn(doubtful);
-        storeSquares<gapless>(inverse, destination, out, [&](auto i) {
+        storeSquares(inverse, destination, out, [&](auto i) {
             if constexpr (n > 4) return [&, i](int l) { return numberOf(l, rows[i]); };
             else return i;
         });
@@ -79,28 +74,6 @@ template <class X> struct Inverse {
                                               const auto& destination) -> vmkmStatusCode {
             const Inversion<T, X::array, how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4)>
                 algorithm;
-            constexpr int lanes = X::array ? fullLanes<T> : 1;
-            const auto careful = [&](std::ptrdiff_t k) __attribute__((noinline)) {
-                const Group<1> alone{};
-                return compute<int>(algorithm, shape.order, true, together<how>(source, k, alone), together<how>(destination, k, alone)) !=
-                       0;
-            };
-            const auto ofSmall = [&]<bool gapless>(std::bool_constant<gapless> without, bool& failed) {
-                return withConstant<2, 3>(order, [&]<int n>(Constant<n> constant) {
-                    inGroups<lanes>(
-                        objects, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
-                            const auto from = together<how>(source, k, group);
-                            const auto to = together<how>(destination, k, group);
-                            const unsigned doubtful = algorithm(constant, false, from, to, without);
-                            for (int l = 0; doubtful >> l; ++l)
-                                if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= careful(k + group[l]);
-                        });
-                });
-            };
-            bool failed = false;
-            if constexpr (X::array && how == Elements::adjacent)
-                if (areGapless(order, source, destination) && ofSmall(std::true_type{}, failed)) return failed ? algorithm.failure : vmkmOk;
-            if (ofSmall(std::false_type{}, failed)) return failed ? algorithm.failure : vmkmOk;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
             return oneByOne(objects, [&](int k) {
                 return invertLarge(memory, shape.order, together<how>(source, k, Group<1>{}), together<how>(destination, k, Group<1>{}));

@@ -137,12 +137,7 @@ template <class T, class Rows> bool eliminateInUnits(Rows& a, int n) {
     return singular;
 }
 
-template <class T> struct LUDecomposition {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmErrSingularMatrix;
-    static constexpr int quickOrders = 0;
-    static constexpr bool anyOrderInGroups = true;
-
+template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;

@@ -111,12 +111,7 @@ template <class T, class Rows> bool decomposeInUnits(Rows& a, int height, int wi
     return failed;
 }
 
-template <class T> struct QRDecomposition {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmErrZeroDivisor;
-    static constexpr int quickOrders = 0;
-    static constexpr bool anyOrderInGroups = true;
-
+template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <int n, class Source, class Destination>
     unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;

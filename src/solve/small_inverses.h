@@ -73,27 +73,24 @@ template <Order order, class Value>
     return isDoubtful(a, det, largest);
 }
 
-// By minors that are formed once. Arrays and single matrices have their orders of additions.
-template <bool array, class Value>
-[[gnu::always_inline]] inline Mask<Value> invert4ByMinors(const SquareOf<Value, 4>& a, SquareOf<Value, 4>& inverse) {
+// By minors that are formed once.
+template <class Value> [[gnu::always_inline]] inline Mask<Value> invert4(const SquareOf<Value, 4>& a, SquareOf<Value, 4>& inverse) {
     const Value largest = largestOf(a);
-    constexpr auto three = Expansion("0-1+2", array ? "0+2-1" : "0-1+2"), four = Expansion(array ? "0-3-1+2" : "0-1+2-3");
     const auto on23 = minorsOnColumns<2, 3>(a);
-    const auto on123 = expanded<1, three>(a, on23);
-    const Value det = expanded<0, four>(a, on123).on[15], reciprocal = 1 / det;
+    const auto on123 = expanded<1, Expansion("0-1+2")>(a, on23);
+    const Value det = expanded<0, Expansion("0-1+2-3")>(a, on123).on[15], reciprocal = 1 / det;
     // The minors without column i make row i.
     const auto finishRow = [&]<unsigned columns>(const Minors<Value, 4, columns>& minors) __attribute__((always_inline)) {
         constexpr int i = std::countr_one(columns);
         for (int j = 0; j < 4; ++j) {
-            const Value minor = minors.on[15 & ~only(j)];
-            inverse[i][j] = ((i + j) % 2 ? 0 - minor : minor) * reciprocal;
+            inverse[i][j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal);
         }
     };
     finishRow(on123);
-    finishRow(expanded<0, three>(a, on23));
+    finishRow(expanded<0, Expansion("0-1+2")>(a, on23));
     const auto on01 = minorsOnColumns<0, 1>(a);
-    finishRow(expanded<3, Expansion("2-1+0")>(a, on01));
-    finishRow(expanded<2, Expansion("2-1+0")>(a, on01));
+    finishRow(expanded<3, Expansion("0-1+2")>(a, on01));
+    finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
     return isDoubtful(a, det, largest);
 }
 
@@ -104,36 +101,6 @@ inline bool invert4Alone(const SquareOf<float, 4>& a, SquareOf<float, 4>& invers
     const Inverse4 result(rows);
     for (int e = 0; e < 16; ++e) inverse.all[e] = result.row[e / 4][e % 4];
     return !(std::abs(result.determinant) > result.magnitude * 0x1p-50);
-}
-
-// A cofactor of order 4 as the sum of its six products. Terms 2k and 2k + 1 take from row `alone` the k-th of the columns other than
-// `without`; of the two columns left, the first one gives its element in row g and the other one in row h, or the other way round.
-template <Order order, class Value>
-[[gnu::always_inline]] inline Value cofactor4(const SquareOf<Value, 4>& a, int alone, int g, int h, int without) {
-    const auto column = [=](int place) { return place + (place >= without); };
-    std::array<Value, 6> terms;
-#pragma GCC unroll 6
-    for (int k = 0; k < 3; ++k) {
-        const int y = column(k == 0), z = column(2 - (k == 2));
-        terms[2 * k] = a[alone][column(k)] * (a[g][y] * a[h][z]);
-        terms[2 * k + 1] = a[alone][column(k)] * (a[h][y] * a[g][z]);
-    }
-    return sum<order>(terms);
-}
-template <class Value>
-[[gnu::always_inline]] inline Mask<Value> invert4ByProducts(const SquareOf<Value, 4>& a, SquareOf<Value, 4>& inverse) {
-    const Value largest = largestOf(a);
-#pragma GCC unroll 6
-    for (int j = 0; j < 4; ++j) {
-        const int alone = (j + 2) % 4, g = j ^ 1, h = alone ^ 1;
-        inverse[0][j] = cofactor4<"(2+((5+(1-0))-4))-3">(a, alone, g, h, 0);
-        inverse[1][j] = cofactor4<"(4+(3+((0-1)-2)))-5">(a, alone, g, h, 1);
-        inverse[2][j] = cofactor4<"(2+(5-(4+(0-1))))-3">(a, alone, g, h, 2);
-        inverse[3][j] = cofactor4<"3+(((4-(1-0))-5)-2)">(a, alone, g, h, 3);
-    }
-    const Value det = determinant<"(3+1)+(2+0)">(a, inverse);
-    scale(inverse, 1 / det);
-    return isDoubtful(a, det, largest);
 }
 
 template <class Real> struct IndicesOf { using Type = Mask<Real>; };

@@ -16,29 +16,24 @@ template <int n> [[gnu::always_inline]] inline void loadPairWithoutGaps(const do
     }
 }
 
-template <bool gapless, class Value, int n, class Members>
-[[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
-    if constexpr (gapless) {
-        if constexpr (Members::lanes == 2 && n == 3)
-            if (from.bases[1] == from.bases[0] + n * n) return loadPairWithoutGaps(from.bases[0], a);
-        loadRow<n * n>(a.all, from, 0);
-    } else {
-        for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
-    }
-}
-// Row i goes to row place(i), as in storeMatrices.
-template <bool gapless, class Value, int n, class Members, class Row>
-[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to, unsigned failed, const Row& place) {
-    if (gapless && !failed) [[likely]]
-        return storeRow<n * n>(a.all, to, 0);
-    if (!failed) [[likely]]
-        return storeMatrices(a, to, 0, Constant<n>{}, Constant<n>{}, place);
-    const SquareOf<Value, n> copy = a;  // until then, they can stay in registers
-    storeMatrices(copy, to, failed, Constant<n>{}, Constant<n>{}, place);
+template <int n, class Members> bool isGapless(const Members& members) {
+    if constexpr (n > 4 || Members::elements != Elements::adjacent || Members::lanes == 1) return false;
+    else return members.rowStride == n * sizeof(typename Members::Element);
 }
 
-template <class... Views> bool areGapless(std::ptrdiff_t order, const Views&... views) {
-    return ((views.rowStride == order * views.elemStride) && ...);
+template <class Value, int n, class Members> [[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
+    if constexpr (Members::lanes == 2 && n == 3 && Members::elements == Elements::adjacent)
+        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) return loadPairWithoutGaps(from.bases[0], a);
+    if (isGapless<n>(from)) return loadRow<n * n>(a.all, from, 0);
+    for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
+}
+// Row i goes to row place(i), as in storeMatrices.
+template <class Value, int n, class Members, class Row>
+[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to, unsigned failed, const Row& place) {
+    if (!failed) [[likely]]
+        return isGapless<n>(to) ? storeRow<n * n>(a.all, to, 0) : storeMatrices(a, to, 0, Constant<n>{}, Constant<n>{}, place);
+    const SquareOf<Value, n> copy = a;  // until then, they can stay in registers
+    storeMatrices(copy, to, failed, Constant<n>{}, Constant<n>{}, place);
 }
 
 }  // namespace vmkm

@@ -31,9 +31,7 @@ template <class Real, class Members, class Order>
 }
 
 // `Shared` are the factors of the one matrix of all systems, which is read once, or void.
-template <class Solver, class T, class Shared> struct Systems {
-    using Number = T;
-    static constexpr vmkmStatusCode failure = vmkmOk;
+template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr int quickOrders = 4;
     static constexpr bool anyOrderInGroups = !std::is_void_v<Shared>;
     const Shared* shared;
@@ -109,7 +107,7 @@ template <class Solver, Elements elements, bool shared, class Size, class T, cla
         using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
         Factors factors;
         if (isKnown(squareOrder(size))) loadShared<Solver, elements>(squareOrder(size), factors, matrix...);
-        return sideBySide<elements>(size, count, Systems<Solver, T, Factors>{&factors}, b, x, matrix...);
+        return sideBySide<elements>(size, count, Systems<Solver, T, Factors>{{}, &factors}, b, x, matrix...);
     } else {
         return sideBySide<elements>(size, count, Systems<Solver, T, void>{}, b, x, matrix...);
     }
