@@ -25,4 +25,13 @@ template <int n, class Use> [[gnu::always_inline]] constexpr void forEachConstan
     (std::make_integer_sequence<int, n>{});
 }
 
+// Calls use(0) ... use(n - 1), with constants if n is one.
+template <class Order, class Use> [[gnu::always_inline]] inline void forEachBelow(Order n, const Use& use) {
+    if constexpr (requires { Order::value; }) forEachConstant<Order::value>(use);
+    else
+        for (int i = 0; i < n; ++i) use(i);
+}
+template <int i> constexpr Constant<i + 1> next(Constant<i>) { return {}; }
+constexpr int next(int i) { return i + 1; }
+
 }  // namespace vmkm

@@ -66,6 +66,7 @@ private:
 void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, void (*slice)(const void*, int32_t, int32_t, void*),
             const void* context) {
     const int32_t available = ownGetNumThreads();
+    if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
     const double alone = 1e-9 * static_cast<double>(nanoseconds);

@@ -38,8 +38,8 @@ void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch,
             void (*slice)(const void* context, int32_t first, int32_t objects, void* scratch), const void* context);
 
 // Kernels add up in orders that depend on a member's place in its group of two or four: slices of whole groups give the same bits on any
-// number of threads. Where members never depend on each other, a group of 1 lets each have a thread.
-constexpr int32_t wholeGroups = 4;
+// number of threads. Where members never depend on each other, each may have a thread.
+constexpr int32_t wholeGroups = 4, independent = 1;
 
 // What a slice returns: a status, or nothing.
 template <class Slice, class Objects>

@@ -32,7 +32,7 @@ template <Stepping by, class Real, class Rows, class Order>
 }
 
 // Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
-template <Stepping by, class T, class Rows> bool decomposeInUnits(Rows& a, int n) {
+template <Stepping by, class T, class Rows> [[gnu::noinline]] bool decomposeInUnits(Rows& a, int n) {
     T largest = 0;
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
     const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1, reciprocal = 1 / unit;
@@ -65,13 +65,6 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
     }
 };
 
-template <Elements elements, Stepping by, class T, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, const Destination& dst, int n) {
-    copyInPlace<elements, Part::lowerTriangle>(src, dst, n, n);
-    RowsInPlace<elements, Destination> a{dst};
-    return decomposeInUnits<by, T>(a, n) ? vmkmErrNotPositiveDefinite : vmkmOk;
-}
-
 constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
 
 template <class X> struct CholeskyDecomp {
@@ -84,9 +77,13 @@ template <class X> struct CholeskyDecomp {
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
-            return oneByOne(objects, [&](int k) { return decomposeInPlace<how, by, T>(source.member(k), destination.member(k), n); });
+            return oneByOne(objects, [&](int k) {
+                RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
+                copyInPlace<how, Part::lowerTriangle>(source.member(k), rows.matrix, n, n);
+                return decomposeInUnits<by, T>(rows, n) ? vmkmErrNotPositiveDefinite : vmkmOk;
+            });
         };
-        return forMembers<T>(many, {elements, limits.of<T, D>(), isKnown(n) ? elements / 2 : 2 * elements}, {}, kernel, src.view(shape),
+        return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }
 };

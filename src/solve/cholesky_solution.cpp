@@ -86,7 +86,7 @@ template <class A, class X> struct CholeskyBackSubst {
         };
         const int64_t n = shape.order, count = many.objects, work = ((A::array ? count : 1) * n + 2 * count) * n;
         const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
-        return forMembers<T>(many, {work, limit, count * n * (n + 2) / (isKnown(n) ? 6 : 1)}, {}, kernel, src2.view(length),
+        return forMembers<T>(many, {work, limit, count * n * (n + 2) / (isKnown(n) ? 6 : 1), independent}, {}, kernel, src2.view(length),
                              dst.view(length), src.view(shape));
     }
 };

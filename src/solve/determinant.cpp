@@ -148,7 +148,7 @@ template <class X> struct Determinant {
                 });
         };
         const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
-        return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects},
+        return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects, independent},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };

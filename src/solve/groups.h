@@ -28,15 +28,6 @@ public:
     Real* operator[](std::ptrdiff_t i) { return all[i]; }
 };
 
-// Calls use(0) ... use(n - 1), with constants if n is one.
-template <class Order, class Use> [[gnu::always_inline]] inline void forEachBelow(Order n, const Use& use) {
-    if constexpr (requires { Order::value; }) forEachConstant<Order::value>(use);
-    else
-        for (int i = 0; i < n; ++i) use(i);
-}
-template <int i> constexpr Constant<i + 1> next(Constant<i>) { return {}; }
-constexpr int next(int i) { return i + 1; }
-
 enum class Part { whole, lowerTriangle };
 
 template <Part part = Part::whole, class Matrices, class Members, class Height, class Width>
@@ -93,34 +84,7 @@ template <class Real, class Matrices> Real toUnit(Matrices& a, int height, int w
     return unit;
 }
 
-// Rows in the caller's memory, for orders that are too large for a buffer: matrix[i][j] as in one.
-template <class T> struct Place {
-    T* address;
-
-    operator T() const { return load(address); }
-    void operator=(T value) const { store(address, value); }
-};
-template <class T> struct AdjacentRow {
-    T* first;
-
-    Place<T> operator[](std::ptrdiff_t j) const { return {first + j}; }
-};
-template <class M> struct RowApart {
-    M matrix;
-    std::ptrdiff_t i;
-
-    auto operator[](std::ptrdiff_t j) const { return Place<std::remove_pointer_t<decltype(matrix.at(i, j))>>{matrix.at(i, j)}; }
-};
-template <Elements elements, class M> auto rowInPlace(const M& matrix, std::ptrdiff_t i) {
-    if constexpr (elements == Elements::adjacent) return AdjacentRow<std::remove_pointer_t<decltype(matrix.at(i, 0))>>{matrix.at(i, 0)};
-    else return RowApart<M>{matrix, i};
-}
-
-template <Elements elements, class M> struct RowsInPlace {
-    M matrix;
-
-    auto operator[](std::ptrdiff_t i) const { return rowInPlace<elements>(matrix, i); }
-};
+// In the caller's memory, for orders that are too large for a buffer.
 template <Elements elements, Part part = Part::whole, class Source, class Destination>
 void copyInPlace(const Source& src, const Destination& dst, int height, int width) {
     for (int i = 0; i < height; ++i) {

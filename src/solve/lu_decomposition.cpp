@@ -127,7 +127,7 @@ template <class Real, class Order, class Rows> [[gnu::noinline]] Mask<Real> elim
     return eliminate<Real>(a, n, false);
 }
 
-template <class T, class Rows> bool eliminateInUnits(Rows& a, int n) {
+template <class T, class Rows> [[gnu::noinline]] bool eliminateInUnits(Rows& a, int n) {
     const T unit = toUnit<T>(a, n, n);
     const bool singular = eliminate<T>(a, n, true);
     for (int i = 0; i < n && unit != 1; ++i) {
@@ -156,14 +156,6 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     }
 };
 
-template <Elements elements, class T, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, int32_t* pivotOrder, const Destination& dst, int n) {
-    copyInPlace<elements>(src, dst, n, n);
-    PivotedInPlace<elements, Destination> a{dst, {pivotOrder}};
-    for (int i = 0; i < n; ++i) a.places[i] = i;
-    return eliminateInUnits<T>(a, n) ? LUDecomposition<T>::failure : vmkmOk;
-}
-
 template <class A> struct LUDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
@@ -175,10 +167,14 @@ template <class A> struct LUDecomp {
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& pivots, const auto& destination) {
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
-                return decomposeInPlace<how, T>(source.member(k), pivots.member(k).base, destination.member(k), n);
+                const auto dst = destination.member(k);
+                copyInPlace<how>(source.member(k), dst, n, n);
+                PivotedInPlace<how, std::remove_const_t<decltype(dst)>> rows{dst, {pivots.member(k).base}};
+                for (int i = 0; i < n; ++i) rows.places[i] = i;
+                return eliminateInUnits<T>(rows, n) ? vmkmErrSingularMatrix : vmkmOk;
             });
         };
-        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)})}, {}, kernel, src.view(shape),
+        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
                              pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };

@@ -130,7 +130,7 @@ template <class A, class X> struct LUBackSubst {
                                                                                          pivots);
         };
         const int64_t n = shape.order, count = many.objects, work = A::array ? (n + 2) * n * count : (n + 2 * count) * n;
-        return forMembers<T>(many, {work, {A::array ? 1200 : 700}, n * n * count / (16 / int64_t{sizeof(T)})}, {}, kernel,
+        return forMembers<T>(many, {work, {A::array ? 1200 : 700}, n * n * count / (16 / int64_t{sizeof(T)}), independent}, {}, kernel,
                              src2.view(length), dst.view(length), src.view(shape), same<A>(pivotOrder.view(length)));
     }
 };

@@ -103,7 +103,7 @@ template <Stepping by, class Real, class Matrices, class Height, class Width>
 }
 
 // For any matrix: in units of its largest element.
-template <class T, class Rows> bool decomposeInUnits(Rows& a, int height, int width) {
+template <class T, class Rows> [[gnu::noinline]] bool decomposeInUnits(Rows& a, int height, int width) {
     const T unit = toUnit<T>(a, height, width);
     const bool failed = decompose<Stepping{4, 4}, T>(a, height, width, true);
     for (int i = 0; i < width; ++i)
@@ -112,35 +112,25 @@ template <class T, class Rows> bool decomposeInUnits(Rows& a, int height, int wi
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
-    template <int n, class Source, class Destination>
-    unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
+    template <class Size, class Source, class Destination>
+    unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
-        Buffer<Real, Constant<n>> a(order, order);
-        loadMatrices(a, src, order, order);
-        const unsigned out = decomposeByCall<Stepping{1, 1}, Real>(a, order, order);
-        storeMatrices(a, dst, out, order, order, [](auto i) { return i; });
-        return out;
-    }
-    template <class Source, class Destination>
-    unsigned operator()(Shape shape, bool careful, const Source& src, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
-        const auto [width, height] = shape;
-        Buffer<Real, int> a(height, width);
+        constexpr bool isConstant = !std::is_same_v<Size, Shape>;
+        const auto [width, height] = [&] {
+            if constexpr (isConstant) return std::pair{size, size};
+            else return size;
+        }();
+        Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
-        unsigned out = 0;
-        if constexpr (std::is_same_v<Real, T>) out = careful && decomposeInUnits<T>(a, height, width);
-        if (!careful) out = decomposeByCall<Stepping{4, 4}, Real>(a, height, width);
+        const unsigned out = [&, height = height, width = width]() -> unsigned {
+            if constexpr (std::is_same_v<Real, T> && !isConstant)
+                if (careful) return decomposeInUnits<T>(a, height, width);
+            return decomposeByCall < isConstant ? Stepping{1, 1} : Stepping{4, 4}, Real > (a, height, width);
+        }();
         storeMatrices(a, dst, out, height, width, [](auto i) { return i; });
         return out;
     }
 };
-
-template <Elements elements, class T, class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode decomposeInPlace(const Source& src, const Destination& dst, Shape shape) {
-    copyInPlace<elements>(src, dst, shape.height, shape.width);
-    RowsInPlace<elements, Destination> a{dst};
-    return decomposeInUnits<T>(a, shape.height, shape.width) ? QRDecomposition<T>::failure : vmkmOk;
-}
 
 constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
 
@@ -152,10 +142,14 @@ template <class X> struct QRDecomp {
         const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
-            return oneByOne(objects, [&](int k) { return decomposeInPlace<how, T>(source.member(k), destination.member(k), shape); });
+            return oneByOne(objects, [&](int k) {
+                RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
+                copyInPlace<how>(source.member(k), rows.matrix, shape.height, shape.width);
+                return decomposeInUnits<T>(rows, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
+            });
         };
         const int64_t work = 2 * shape.elements() * many.objects;
-        return forMembers<T>(many, {work, limits.of<T, D>(), isKnown(squareOrder(shape)) ? work / 2 : 2 * work}, {}, kernel,
+        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel,
                              src.view(shape), dst.view(shape));
     }
 };

@@ -101,7 +101,7 @@ template <class A, class X> struct QRBackSubst {
         };
         const int64_t count = many.objects, elements = shape.elements(), ofVectors = int64_t{shape.width} + shape.height;
         const int64_t work = (A::array ? count : 1) * elements + ofVectors * count;
-        return forMembers<T>(many, {work, limits.of<T, D>(), (elements + ofVectors) * count / (isKnown(squareOrder(shape)) ? 4 : 1)},
+        return forMembers<T>(many, {work, limits.of<T, D>(), (elements + ofVectors) * count / (isKnown(squareOrder(shape)) ? 4 : 1), independent},
                              {scratch.base, shape.height * sizeof(T)}, kernel, src2.view(Length{shape.height}),
                              dst.view(Length{shape.width}), src.view(shape));
     }
