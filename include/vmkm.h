@@ -33,11 +33,9 @@
  *            also when `count` is 1; offsets must be multiples of it and not negative. No pointer has to be aligned.
  *            vmkmErrNullPointer, vmkmErrSizeNotPositive, vmkmErrCountNotPositive, vmkmErrBadStride and vmkmErrBadOffset can come
  *            from every function that takes such arguments; the comments below call them the argument statuses.
- *            When a matrix of an array fails, because it is singular, say, all others are done, and the status is that of the first one
- *            that fails. Its destination stays as it was, up to order 32; above, what it holds has no meaning.
- *            The unit of the elements makes no matrix singular: where a limit below is absolute, a matrix whose largest element is less
- *            than 1 is judged as if a power of two had brought that element to 1 or more.
- *            NaNs are no error: they give NaNs, mostly with vmkmOk.
+ *            When a matrix fails, because it is singular, say, all others of its array are done, and the status is that of the first one
+ *            that fails. Unless the comment of the family says otherwise, the destination of a failed matrix stays as it was if it has at
+ *            most 32 rows; above, what it holds has no meaning. NaNs give NaNs and vmkmOk, unless that comment says otherwise.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
  * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the
@@ -1804,7 +1802,7 @@ vmkmStatusCode vmkmCrossProduct_vava_64f_P(const double* const* src1ElemPtrs, in
  * Each source has its own `width` and `height`, those of the matrix as stored, also when it is used transposed. The destination has
  * the shape of the product.
  * Works in place when all matrices are square, of order 3 to 6.
- * Returns the argument statuses, and vmkmErrShapeMismatch when the shapes do not allow the product.
+ * Returns the argument statuses, or vmkmErrShapeMismatch when the shapes do not allow the product.
  */
 
 /* dst = src1 * src2 */
@@ -2208,7 +2206,7 @@ vmkmStatusCode vmkmMul_mm4x4_32f(const float* src1, const float* src2, float* ds
  * `width` and `height` are those of the matrix as stored, also when it is used transposed. The destination has as many elements as
  * the matrix, as used, has rows.
  * Works in place when the matrices are square, of order 2 to 6.
- * Returns the argument statuses, and vmkmErrShapeMismatch when the length of the vector does not fit the matrix.
+ * Returns the argument statuses, or vmkmErrShapeMismatch when the length of the vector does not fit the matrix.
  */
 
 /* dst = src1 * src2 */
@@ -2387,8 +2385,8 @@ vmkmStatusCode vmkmMul_tava_64f_P(const double* const* src1ElemPtrs, int32_t src
  * Gaxpy: a matrix times a vector, plus a vector.
  *
  * The name has no letter for `src3` where it is of the same kind as `src2`. The destination has as many elements as the matrix has rows.
- * Works in place when the matrix is square, of order 2 to 6.
- * Returns the argument statuses, and vmkmErrShapeMismatch when the length of a vector does not fit the matrix.
+ * Works in place: `dst` may be `src3`, and `src2` when the matrix is square, of order 2 to 6.
+ * Returns the argument statuses, or vmkmErrShapeMismatch when the length of a vector does not fit the matrix.
  */
 
 /* dst = src1 * src2 + src3 */
@@ -2608,7 +2606,7 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * Det: determinants of square matrices.
  *
  * `dst` receives one number for each matrix, without gaps, in every description. Whatever overflows or vanishes on the way, it is right if
- * the type can hold it. Of integers it is exact for orders 3 to 6, unless they are large; elsewhere that of a singular matrix may be nearly 0.
+ * the type can hold it. Of integers that are not large it is exact for orders 3 to 6; elsewhere a singular matrix may give nearly 0.
  * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Returns the argument statuses.
  */
@@ -2640,11 +2638,11 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
 /*
  * Invert: inverses of square matrices.
  *
- * A matrix is singular when one of its rows is nothing but rounding error beside a combination of the others, or is 0. The unit of its
- * elements does not matter: neither small nor large ones make it singular. One that has a NaN counts as singular.
+ * A matrix is singular when one of its rows is 0, or nothing but rounding error beside a combination of the others, or when it has a NaN.
+ * Neither small nor large elements make it singular.
  * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Works in place.
- * Returns the argument statuses, or vmkmErrSingularMatrix: all other matrices are inverted, and nothing is written for a singular one.
+ * Returns the argument statuses, or vmkmErrSingularMatrix: nothing is written for a singular matrix of any order.
  */
 
 /* dst = src^-1 */
@@ -2698,9 +2696,9 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * from column i on the upper factor. Row i of their product is row pivotOrder[i] of `src`.
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
- * Returns the argument statuses, and vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. Because of rounding, many a singular matrix passes. `pivotOrder` is an order of all
- * rows in any case.
+ * Returns the argument statuses, or vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
+ * number, for others not above the machine epsilon. If all elements are below 1, this is judged as if a power of two had brought the
+ * largest to 1 or more. Because of rounding, many a singular matrix passes. `pivotOrder` is an order of all rows in any case.
  */
 
 /* The factors of src */
@@ -2969,7 +2967,8 @@ vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs
  * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
  * `scratch` is room for `height` elements.
  * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
- * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f). The last column of a square matrix may.
+ * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f), with small elements judged as by LUDecomp.
+ * The last column of a square matrix may.
  */
 
 /* src = Q R */
@@ -3119,7 +3118,7 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * `scratch` is room for order * order elements.
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
- * Returns the argument statuses and, for orders above 1, that of the first matrix that has one of these; all others are solved.
+ * Returns the argument statuses and, for orders above 1:
  *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
  *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
@@ -3204,8 +3203,8 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
  * `scratch` has the size that a GetBufSize function gives for `order`.
  * The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
  *
- * Returns the argument statuses, or vmkmErrNoConvergence when there is a matrix with a NaN or an infinity, or one whose iteration does not
- * end: all its results are then NaN. The others are solved.
+ * Returns the argument statuses, or vmkmErrNoConvergence when a matrix holds a NaN or an infinity, or takes too long: all its results are
+ * NaN.
  */
 
 /*
@@ -3221,7 +3220,7 @@ vmkmStatusCode vmkmEigenValuesVectorsGetBufSize_64f(int32_t order, int32_t* scra
  * EigenValues: the eigenvalues alone.
  */
 
-/* the eigenvalues of src */
+/* The eigenvalues of src */
 vmkmStatusCode vmkmEigenValues_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
                                      float* realParts, float* imagParts, int32_t order, float* scratch);
 vmkmStatusCode vmkmEigenValues_m_32f_P(const float* const* srcElemPtrs, int32_t srcOffset,
@@ -3231,7 +3230,7 @@ vmkmStatusCode vmkmEigenValues_m_64f(const double* src, int32_t srcRowStride, in
 vmkmStatusCode vmkmEigenValues_m_64f_P(const double* const* srcElemPtrs, int32_t srcOffset,
                                        double* realParts, double* imagParts, int32_t order, double* scratch);
 
-/* the eigenvalues of src[k] */
+/* The eigenvalues of src[k] */
 vmkmStatusCode vmkmEigenValues_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
                                       float* realParts, float* imagParts, int32_t order, int32_t count, float* scratch);
 vmkmStatusCode vmkmEigenValues_ma_32f_L(const float* const* srcObjPtrs, int32_t srcOffset, int32_t srcRowStride, int32_t srcElemStride,
@@ -3255,7 +3254,7 @@ vmkmStatusCode vmkmEigenValues_ma_64f_P(const double* const* srcElemPtrs, int32_
  * Every vector has the length 1, and the largest element of a complex one is real.
  */
 
-/* the eigenvalues and both sets of eigenvectors of src */
+/* The eigenvalues and both sets of eigenvectors of src */
 vmkmStatusCode vmkmEigenValuesVectors_m_32f(const float* src, int32_t srcRowStride, int32_t srcElemStride,
                                             float* rightVectors, int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
                                             float* leftVectors, int32_t leftVectorsRowStride, int32_t leftVectorsElemStride,
@@ -3273,7 +3272,7 @@ vmkmStatusCode vmkmEigenValuesVectors_m_64f_P(const double* const* srcElemPtrs, 
                                               double* const* leftVectorsElemPtrs, int32_t leftVectorsOffset,
                                               double* realParts, double* imagParts, int32_t order, double* scratch);
 
-/* the eigenvalues and both sets of eigenvectors of src[k] */
+/* The eigenvalues and both sets of eigenvectors of src[k] */
 vmkmStatusCode vmkmEigenValuesVectors_ma_32f(const float* src, int32_t srcObjStride, int32_t srcRowStride, int32_t srcElemStride,
                                              float* rightVectors, int32_t rightVectorsObjStride,
                                              int32_t rightVectorsRowStride, int32_t rightVectorsElemStride,
@@ -3591,8 +3590,8 @@ vmkmStatusCode vmkmProject_m4v3a_32f(const float* src1, const float* src2, const
                                      float viewportWidth, float viewportHeight, float minZ, float maxZ,
                                      float* dst, int32_t dstObjStride, int32_t count);
 /*
- * The way back, in double precision. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as it is; a single
- * `dst` holds the point without the viewport, in -1..1 and 0..1.
+ * The way back, in double precision. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as
+ * it is; a single `dst` holds the point without the viewport, in -1..1 and 0..1.
  */
 vmkmStatusCode vmkmUnproject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
                                       float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
@@ -3605,7 +3604,7 @@ vmkmStatusCode vmkmUnproject_m4v3a_32f(const float* src1, const float* src2, con
  * dst[k] = (x, y, z) / w. A translation stands in column 3: a matrix of the functions above is taken with src1RowStride 4 and
  * src1ElemStride 16.
  *
- * Works in place. Returns the argument statuses, and vmkmErrZeroDivisor if a |w| is not above FLT_MIN: the elements of such a point
+ * Works in place. Returns the argument statuses, or vmkmErrZeroDivisor if a |w| is not above FLT_MIN: the elements of such a point
  * become FLT_MAX, all others are transformed.
  */
 vmkmStatusCode vmkmAffineTransform3DH_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,

@@ -221,17 +221,18 @@ TEST(MatrixVector, AsksForThreadsWhenThereIsWorkForThem) {
     });
 }
 
-TEST(MatrixVector, WorksInPlaceOnSmallSquares) {
-    const auto inPlace = [](const auto& family, auto inOperands) {
+TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at any shape
+    const auto inPlace = [](const auto& family, auto inOperands, int more = 0) {
         everywhere([&]<class T, As as>() {
             for (int n = 2; n <= 6; ++n)
                 for (const Gaps& gaps : {Gaps{}, Gaps{.object = 1}, apart}) {
-                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n, n, 7, gaps);
+                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n + more, n + 2 * more, 7, gaps);
                     family.template run<T, as>(o, o.d);
                     auto& in = inOperands(o);
                     family.template run<T, as>(o, in);
                     for (int k = 0; k < o.count; ++k)
-                        for (int i = 0; i < n; ++i) ASSERT_EQ(in(k, 0, i), o.d(k, 0, i)) << n << ' ' << gaps.elem << ' ' << k << ' ' << i;
+                        for (int i = 0; i < n + more; ++i)
+                            ASSERT_EQ(in(k, 0, i), o.d(k, 0, i)) << n << ' ' << gaps.elem << ' ' << k << ' ' << i;
                 }
         });
     };
@@ -243,7 +244,7 @@ TEST(MatrixVector, WorksInPlaceOnSmallSquares) {
     with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), [&](const auto& family) { inPlace(family, x); });
     with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), [&](const auto& family) { inPlace(family, x); });
     with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva),
-                                             [&](const auto& family) { inPlace(family, x), inPlace(family, b); });
+                                             [&](const auto& family) { inPlace(family, x), inPlace(family, b), inPlace(family, b, 4); });
 }
 
 TEST(MatrixVector, ChecksItsArgumentsInOrder) {
