@@ -81,7 +81,7 @@ template <class A, class X> struct CholeskyBackSubst {
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& b, const auto& x, const auto& matrix) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix) {
             return solveSystems<CholeskySolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix);
         };
         const int64_t n = shape.order, count = many.objects, work = ((A::array ? count : 1) * n + 2 * count) * n;

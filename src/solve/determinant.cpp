@@ -114,7 +114,7 @@ template <class X> struct Determinant {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
             const auto ofSmall = [&]<int n>(Constant<n>) {
                 const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
                     inGroups<lanes>(

@@ -132,10 +132,10 @@ template <class Order, class Algorithm, class Size, class... Members>
 
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
-template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
-                                                        const Views&... views) {
+template <Elements elements, class Size, class Count, class Algorithm, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, Count count, const Algorithm& algorithm, const Views&... views) {
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
+    constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
     const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
         return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
@@ -160,11 +160,11 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
         squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
             if (count == 1) groups(Constant<1>{}, order, count);
-            else groups(Constant<lanes>{}, order, count);
+            else if constexpr (many) groups(Constant<lanes>{}, order, count);
         });
     if (known) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;
-    if constexpr (Algorithm::anyOrderInGroups) {
+    if constexpr (many && Algorithm::anyOrderInGroups) {
         const std::ptrdiff_t rest = count % (2 * lanes);
         grouped = rest < lanes ? count - rest : count;  // few are faster one by one
         groups(Constant<2 * lanes>{}, size, grouped);

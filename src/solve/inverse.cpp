@@ -70,8 +70,7 @@ template <class X> struct Inverse {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& source,
-                                              const auto& destination) -> vmkmStatusCode {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination) -> vmkmStatusCode {
             const Inversion<T, X::array, how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4)>
                 algorithm;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
@@ -80,7 +79,8 @@ template <class X> struct Inverse {
             });
         };
         const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;
-        return forMembers<T>(many, {2 * order * many.objects, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
+        return forMembers<T>(many,
+                             {2 * order * many.objects, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

@@ -164,7 +164,7 @@ template <class A> struct LUDecomp {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, dst))
             return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& pivots, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination) {
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
                 const auto dst = destination.member(k);

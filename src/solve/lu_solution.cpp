@@ -123,8 +123,7 @@ template <class A, class X> struct LUBackSubst {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, src2, dst))
             return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& b, const auto& x, const auto& matrix,
-                                              const auto& pivots) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots) {
             constexpr bool shared = X::array && !A::array;
             return solveSystems<LUSolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix,
                                                                                          pivots);

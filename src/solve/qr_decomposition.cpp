@@ -139,7 +139,7 @@ template <class X> struct QRDecomp {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(int32_t objects, void*, const auto& source, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination) {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) {
@@ -149,8 +149,8 @@ template <class X> struct QRDecomp {
             });
         };
         const int64_t work = 2 * shape.elements() * many.objects;
-        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel,
-                             src.view(shape), dst.view(shape));
+        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel, src.view(shape),
+                             dst.view(shape));
     }
 };
 

@@ -95,13 +95,14 @@ template <class A, class X> struct QRBackSubst {
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst, Shape shape,
                                          CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
-        const auto kernel = [=]<Elements how>(int32_t objects, void* memory, const auto& b, const auto& x, const auto& matrix) {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto& matrix) {
             constexpr bool shared = X::array && !A::array;  // one matrix for many right-hand sides
             return solveSystems<QRSolver<T, how, shared>, how, shared>(shape, objects, static_cast<T*>(memory), b, x, matrix);
         };
         const int64_t count = many.objects, elements = shape.elements(), ofVectors = int64_t{shape.width} + shape.height;
         const int64_t work = (A::array ? count : 1) * elements + ofVectors * count;
-        return forMembers<T>(many, {work, limits.of<T, D>(), (elements + ofVectors) * count / (isKnown(squareOrder(shape)) ? 4 : 1), independent},
+        return forMembers<T>(many,
+                             {work, limits.of<T, D>(), (elements + ofVectors) * count / (isKnown(squareOrder(shape)) ? 4 : 1), independent},
                              {scratch.base, shape.height * sizeof(T)}, kernel, src2.view(Length{shape.height}),
                              dst.view(Length{shape.width}), src.view(shape));
     }

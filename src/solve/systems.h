@@ -95,9 +95,8 @@ template <class Solver, Elements elements, class Factors, class... M>
 }
 
 // `scratch` is only for systems that are not square.
-template <class Solver, Elements elements, bool shared, class Size, class T, class B, class X, class... M>
-[[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, std::ptrdiff_t count, T* scratch, const B& b, const X& x,
-                                                          const M&... matrix) {
+template <class Solver, Elements elements, bool shared, class Size, class T, class Count, class B, class X, class... M>
+[[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, Count count, T* scratch, const B& b, const X& x, const M&... matrix) {
     if (!Buffer<T, int>::fits(1, equations(size))) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
             solveInPlace<Solver, elements>(size, scratch, b.member(k), x.member(k), matrix.member(k)...);
