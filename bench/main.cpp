@@ -62,6 +62,9 @@ const struct {
     {std::regex("Trace_.*"), "the call itself: an element takes one load, as with the peer"},
     {std::regex("Invert_ma_(64f/3|..f/4)"), "a sixth of the time tells singular matrices from others"},
     {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
+    {std::regex("Det_ma_..f/3"), "the way through the call: fourteen operations take less time than the loads"},
+    {std::regex("Invert_m_32f/4"), "one object: the call itself"},
+    {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 

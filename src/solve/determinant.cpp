@@ -125,7 +125,7 @@ template <class X> struct Determinant {
                             else determinantsInRegisters<n>(from, to);
                         });
                 };
-                constexpr int atOnce = 64;
+                constexpr int atOnce = 256;
                 for (int first = 0; first < objects; first += atOnce) {
                     const int count = std::min(atOnce, objects - first);
                     if (count > 1 && staysInRange([&] { compute(first, count, Constant<fullLanes<T>>{}); })) [[likely]]

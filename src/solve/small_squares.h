@@ -23,8 +23,10 @@ template <int n, class Members> bool isGapless(const Members& members) {
 
 template <class Value, int n, class Members> [[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
     if constexpr (Members::lanes == 2 && n == 3 && Members::elements == Elements::adjacent)
-        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) return loadPairWithoutGaps(from.bases[0], a);
-    if (isGapless<n>(from)) return loadRow<n * n>(a.all, from, 0);
+        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) [[likely]]
+            return loadPairWithoutGaps(from.bases[0], a);
+    if (isGapless<n>(from)) [[likely]]
+        return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
 // Row i goes to row place(i), as in storeMatrices.
