@@ -225,6 +225,10 @@ TEST(Solve, WhatTheTypeCanHoldIsReturned) {
     EXPECT_EQ(vmkmQRDecomp_m_32f(a, 4, 4, scratch, a, 4, 4, 1, 2), vmkmOk);
     EXPECT_FLOAT_EQ(a[0], -5e19f);
     EXPECT_FLOAT_EQ(a[1], 0.5f);
+
+    float tiny[] = {1e-40f, 2e-40f, 3e-40f, 1e-40f}, room[6];  // whose inverse is too large
+    EXPECT_EQ(vmkmInvert_m_32f(tiny, 8, 4, room, tiny, 8, 4, 2), vmkmOk);
+    for (float x : tiny) EXPECT_TRUE(std::isinf(x)) << x;
 }
 
 }  // namespace
