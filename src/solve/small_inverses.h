@@ -27,8 +27,8 @@ template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(cons
 template <class Value, int n>
 [[gnu::always_inline]] inline Mask<Value> isDoubtful(const SquareOf<Value, n>& a, const Value& determinant, const Value& largest) {
     using T = NumberOf<Value>;
-    // Toward zero, what overflows becomes the largest number. The sums have up to 24 terms.
-    const Value size = magnitude(determinant), least = Value{} + 8 * std::numeric_limits<T>::min(),
+    // In some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
+    const Value size = magnitude(determinant), least = Value{} + std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon(),
                 most = Value{} + std::numeric_limits<T>::max() / 32;
     Value power = largest;
     for (int i = 2; i < n; ++i) power = power * largest;
