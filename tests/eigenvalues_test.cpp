@@ -302,13 +302,15 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
 TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
     everywhere([]<class T, As as>() {
         const T infinity = std::numeric_limits<T>::infinity(), most = std::numeric_limits<T>::max();
-        for (const int order : {2, 3, 8, 33}) {
-            const int count = order < 33 ? 1001 : 61;
+        for (const int order : {2, 3, 20, 33}) {
+            const int count = order < 20 ? 1001 : 61;
             Problem<T, as> all(order, count);
             const auto fails = [](int k) { return k % 7 == 3 || k % 50 == 16; };
             for (int k = 0; k < count; ++k) {
                 if (k % 10 == 1) all.src.set(k, order - 1, k % order, most);
                 if (k % 10 == 5) all.fill(all.src, k, [](int i, int j) { return i == j; });
+                if (k % 10 == 7)  // small elements below the diagonal, and done long before the others
+                    all.fill(all.src, k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, -2 * (i + j)); });
                 if (fails(k))
                     all.src.set(k, k % order, order - 1, k % 2 ? std::numeric_limits<T>::quiet_NaN() : k % 4 ? infinity : -infinity);
             }

@@ -1,9 +1,11 @@
 // Determinants and inverses.
 #include <algorithm>
 #include <array>
+#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <memory>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -291,13 +293,19 @@ TEST(Inverse, ExistsWhateverTheUnits) {
             for (const Gaps& gaps : layouts) {
                 Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps), dst(n, n, src.count, gaps);
                 makeDiagonals<T>(src);
-                ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count), vmkmOk) << n;
-                for (int k = 0; k < src.count; ++k)
-                    for (int i = 0; i < n; ++i)
-                        for (int j = 0; j < n; ++j) {
-                            const T expected = (j + 1) % n == i ? 1 / src(k, j, i) : 0;
-                            EXPECT_NEAR(dst(k, i, j), expected, 2 * std::numeric_limits<T>::epsilon() * expected) << n << " units " << k;
-                        }
+                for (int rounding : {FE_TOWARDZERO, FE_TONEAREST}) {  // toward zero, what overflows looks like a number
+                    std::fesetround(rounding);
+                    const auto status = call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+                    std::fesetround(FE_TONEAREST);
+                    ASSERT_EQ(status, vmkmOk) << n;
+                    for (int k = 0; k < src.count; ++k)
+                        for (int i = 0; i < n; ++i)
+                            for (int j = 0; j < n; ++j) {
+                                const T expected = (j + 1) % n == i ? 1 / src(k, j, i) : 0;
+                                EXPECT_NEAR(dst(k, i, j), expected, 4 * std::numeric_limits<T>::epsilon() * expected)
+                                    << n << " units " << k << " rounding " << rounding;
+                            }
+                }
             }
     });
 }
@@ -331,6 +339,23 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
                 EXPECT_NEAR(dst(e / n / n, e / n % n, e % n) / condition, inverse[e] / condition,
                             4 * condition * std::numeric_limits<T>::epsilon())
                     << n;
+        }
+    });
+}
+
+// Elements of nearly the same magnitude, whose determinants are anything beside it: a singular matrix among them changes no bit.
+TEST(Inverse, DoesNotDependOnOtherMatrices) {
+    everywhere([]<class T, As as>() {
+        for (int n = 2; n <= 6; ++n) {
+            Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
+            std::minstd_rand random;
+            fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
+            call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+            for (int k = 0; k < src.count; k += 4)
+                for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
+            ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), others, n, src.count), vmkmErrSingularMatrix);
+            for (int k = 0; k < src.count; ++k)
+                for (int e = 0; k % 4 && e < n * n; ++e) ASSERT_EQ(others(k, e / n, e % n), dst(k, e / n, e % n)) << n << ' ' << k;
         }
     });
 }

@@ -1,5 +1,7 @@
 // What holds for all that solves, tested once for inverses, LU, Cholesky and QR decompositions: one bad matrix costs the others nothing,
 // neither the unit of the elements nor their place makes a matrix singular, what the type can hold is returned, no NaN becomes a number.
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -92,16 +94,20 @@ TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
     });
 }
 
-// A power of two as the unit of the elements is one of the results too, and changes nothing else.
+// A power of two as the unit of the elements is one of the results too, and changes nothing else; not where small numbers become 0 either.
 TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
     forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
         constexpr int count = 9;
         Objects<T, as, Kind::matrices> a(n, n, count, gaps), usual(n, n, count, gaps), dst(n, n, count, gaps);
         makeRegular(a);
         ASSERT_EQ(solve(family, a, usual), vmkmOk);
-        for (int exponent : single<T> ? std::vector{-120, -66, -20, 20, 66, 120} : std::vector{-1000, -520, -60, 60, 520, 1000}) {
+        for (int exponent : single<T> ? std::vector{-110, -66, -30, -20, 20, 66, 110} : std::vector{-960, -520, -254, -60, 60, 520, 960}) {
             makeRegular(a, exponent);
-            ASSERT_EQ(solve(family, a, dst), vmkmOk) << exponent;
+            const unsigned mode = _mm_getcsr();
+            _mm_setcsr(mode | 0x8040);
+            const auto status = solve(family, a, dst);
+            _mm_setcsr(mode);
+            ASSERT_EQ(status, vmkmOk) << exponent;
             for (int k = 0; k < count; ++k)
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j < n; ++j) {
@@ -225,6 +231,10 @@ TEST(Solve, WhatTheTypeCanHoldIsReturned) {
     EXPECT_EQ(vmkmQRDecomp_m_32f(a, 4, 4, scratch, a, 4, 4, 1, 2), vmkmOk);
     EXPECT_FLOAT_EQ(a[0], -5e19f);
     EXPECT_FLOAT_EQ(a[1], 0.5f);
+
+    float tiny[] = {1e-40f, 2e-40f, 3e-40f, 1e-40f}, room[6];  // whose inverse is too large
+    EXPECT_EQ(vmkmInvert_m_32f(tiny, 8, 4, room, tiny, 8, 4, 2), vmkmOk);
+    for (float x : tiny) EXPECT_TRUE(std::isinf(x)) << x;
 }
 
 }  // namespace

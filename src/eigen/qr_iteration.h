@@ -20,15 +20,19 @@ template <class Real> struct Blocks {
     std::ptrdiff_t first = 0, last = 0;        // the rows of all these blocks. None are left when `last` is 0
 };
 
-// Splits H where elements below the diagonal are as good as zero: within epsilon of their neighbours, or up to `negligible`.
-template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& negligible) {
+// Splits H where elements below the diagonal are as good as zero: within epsilon of their neighbours, or next to nothing. Up to row `stuck`
+// more of them are: not in the rows behind it, which are finished, and which a matrix alone would not look at again.
+template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
+    const Real negligible = static_cast<NumberOf<Real>>(h.n) * eps<Real> * eps<Real>;
+    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * eps<Real>;
     Blocks<Real> blocks;
     blocks.first = end;
     Mask<Real> coupledBefore{}, threeBefore{};
     const auto put = [](Real& x, const Mask<Real>& where, const Real& value) { x = choose(where, value, x); };
     for (std::ptrdiff_t k = 1; k < end; ++k) {
         const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
-        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * eps<Real>, negligible));
+        const Real least = choose(stuck < Real(k), negligible, negligibleAtLast);
+        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * eps<Real>, least));
         h(k, k - 1) = choose(coupled, x, Real{});
         const Mask<Real> three = coupled & coupledBefore, begins = three & !threeBefore;
         coupledBefore = coupled, threeBefore = three;
@@ -91,12 +95,10 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
 
 // Leaves H with blocks of one and two rows, and Z as what leads there. Says for which matrices this did not succeed.
 template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
-    const Real negligible = static_cast<NumberOf<Real>>(h.n) * eps<Real> * eps<Real>;
-    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * eps<Real>;
     Real bottom{}, sweeps{}, cycles{};  // the last row that is left, and how long it has been
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
-        const Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, negligibleAtLast, negligible));
+        const Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, bottom, Real{}));
         if (!blocks.last || !budget) return Real{} < blocks.bottom;
         end = blocks.last + 1;
         const Mask<Real> same = blocks.bottom == bottom;

@@ -27,14 +27,17 @@ template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(cons
 template <class Value, int n>
 [[gnu::always_inline]] inline Mask<Value> isDoubtful(const SquareOf<Value, n>& a, const Value& determinant, const Value& largest) {
     using T = NumberOf<Value>;
-    const Value size = magnitude(determinant), least = Value{} + 8 * std::numeric_limits<T>::min();
+    // In some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
+    const Value size = magnitude(determinant), least = Value{} + std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon(),
+                most = Value{} + std::numeric_limits<T>::max() / 32;
     Value power = largest;
     for (int i = 2; i < n; ++i) power = power * largest;
-    const Mask<Value> quickly = !(size > larger(power * largest * T(0x1p-8), least));
+    const Value terms = power * largest;
+    const Mask<Value> quickly = !((size > larger(terms * T(0x1p-8), least)) & (terms < most));
     if (!any(quickly)) [[likely]]
         return quickly;
-    const SquareOf<Value, n> copy = a;  // so that the registers need not be in memory until then
-    return !(size > larger(larger(sumOfMagnitudes(copy) * T(0x1p-10), power * least), least));
+    const Value sum = sumOfMagnitudes(SquareOf<Value, n>(a));  // of a copy, so that registers need not be in memory until then
+    return quickly & !((size > larger(larger(sum * T(0x1p-10), power * least), least)) & (larger(sum, power) < most));
 }
 
 template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<Value, n>& a, const Value& factor) {
@@ -49,7 +52,7 @@ template <class Value> [[gnu::always_inline]] inline Mask<Value> invert2(const S
     const Value last = row(1, 1) - row(0, 1) * (row(1, 0) * (1 / row(0, 0)));
     const Value determinant = choose(exchanged, -last, last) * row(0, 0), reciprocal = 1 / determinant;
     inverse = {a[1][1] * reciprocal, 0 - a[0][1] * reciprocal, 0 - a[1][0] * reciprocal, a[0][0] * reciprocal};
-    return isDoubtful(a, determinant, largest);
+    return isDoubtful(a, determinant, largest) | (magnitude(row(0, 0)) < Value{} + std::numeric_limits<NumberOf<Value>>::min());
 }
 
 // The determinant by its first column, from the first row of its multiple of the inverse. The order is that of the rows.
