@@ -3,7 +3,6 @@
 #include "frame/road.h"
 #include "solve/elimination.h"
 #include "solve/minors.h"
-#include "solve/small_squares.h"
 
 namespace vmkm {
 namespace {

@@ -159,8 +159,10 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     };
     const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
         squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
-            if (count == 1) groups(Constant<1>{}, order, count);
-            else if constexpr (many) groups(Constant<lanes>{}, order, count);
+            constexpr bool isShort = many && Algorithm::quickOrders > 0;  // a whole group hardly takes longer than one member
+            if constexpr (!isShort)
+                if (count == 1) return groups(Constant<1>{}, order, count);
+            if constexpr (many) groups(Constant<lanes>{}, order, count);
         });
     if (known) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;

@@ -1,7 +1,6 @@
 #include "frame/road.h"
 #include "solve/elimination.h"
 #include "solve/small_inverses.h"
-#include "solve/small_squares.h"
 
 namespace vmkm {
 namespace {
