@@ -151,8 +151,8 @@ vmkmStatusCode solveMembers(SquareShape shape, Many count, Dense<T> scratch, Den
         return solveSlice<T>(n, objects, memory, sides.data(), views...);
     };
     const Shape list{shape.order, 1};
-    return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, {scratch.base, bytes}, kernel, src.view(shape).transposed(),
-                         realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
+    return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, {scratch.base, bytes}, kernel,
+                         src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
 }
 
 }  // namespace vmkm::general

@@ -145,8 +145,8 @@ vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, Dense<T> values
     };
     constexpr bool withVectors = sizeof...(vectors) > 0;
     const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
-    return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel, src.view(shape),
-                         values.view(Shape{n, 1}), vectors.view(shape)...);
+    return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel,
+                         src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
 }
 
 template <class X> struct Values {
