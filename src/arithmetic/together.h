@@ -102,8 +102,6 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
         return result;
     }
 }
-template <class View, int lanes, Elements elements>
-using TogetherOf = decltype(together<elements>(std::declval<View>(), 0, Group<lanes>{}));
 
 // The first n elements of a row: each of all members in one Real. The row is a number, or a function of the member; n is a constant, or a
 // number.

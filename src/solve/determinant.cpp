@@ -39,7 +39,8 @@ template <int n, class Source, class Destination>
     loadSquares(a, source);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-    const Real result = determinant < n == 4 && Source::elements == Elements::strided > (columns);
+    constexpr bool strided = n == 4 && Source::elements == Elements::strided;
+    const Real result = determinant<strided>(columns);
     storeRow<1>(&result, dst, 0);
 }
 // Machine code that several kernels share.

@@ -39,7 +39,7 @@ template <Part part = Part::whole, class Matrices, class Members, class Height, 
         });
 }
 
-// Row i goes to rowOf(i), a number or a function of the member. Nothing is written of the members whose bits are set in `failed`.
+// Row i goes to row place(i), a number or a function of the member. Nothing is written of the members whose bits are set in `failed`.
 template <Part part = Part::whole, class Matrices, class Members, class Height, class Width, class Row>
 [[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, unsigned failed, Height height, Width width,
                                                  const Row& place) {

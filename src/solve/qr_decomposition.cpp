@@ -35,9 +35,9 @@ template <Stepping by, class Real, class Rows>
         least = choose(largest < one, larger(largest * largest * least, vanishing), least);
     }
     Mask<Real> failed = one < none;
-    const int reflections = width == height ? width - 1 : width;
+    const int last = reflections({width, height});
 #pragma GCC unroll 6
-    for (int k = 0; k < reflections; ++k) {
+    for (int k = 0; k < last; ++k) {
         const auto top = a[k];
         const auto sumOfSquares = [&](const auto& element) __attribute__((always_inline)) {
             const auto square = [&](std::ptrdiff_t i) {
