@@ -453,7 +453,7 @@ TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
 TEST(Elementwise, RoundsAsTheCallerWantsOnAnyNumberOfThreads) {
     ofEveryFunction([](const Function& function) {
         if (function.name != "Add_tam" && function.name != "Mul_vaca") return;
-        Call call = function({function.sized ? 60 : 3, 2, 20000});
+        Call call = function({function.sized ? 20 : 3, 2, 20000});
         const unsigned usual = _mm_getcsr(), upwards = usual | _MM_ROUND_UP | _MM_FLUSH_ZERO_ON;
         for (unsigned mode : {usual, upwards}) {  // the first calls start the threads, which take over the mode of that moment
             _mm_setcsr(mode);

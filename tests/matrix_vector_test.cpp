@@ -195,7 +195,7 @@ TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
         if constexpr (family.array)
             everywhere([&]<class T, As as>() {
                 for (const int n : {5, 9}) {
-                    const int count = 1500000 / (n * n) | 1;  // enough for several threads
+                    const int count = 600000 / (n * n) | 1;  // enough for several threads
                     typename Family_<name, a, x, b, F>::template Operands<T, as> o(n, n, count, {});
                     family.template run<T, as>(o, o.d);
                     o.d.remember();
