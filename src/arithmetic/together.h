@@ -168,25 +168,32 @@ template <int n, class Real, class Members, class Row>
 [[gnu::always_inline]] inline void storeRow(const Real* values, const Members& to, const Row& row) {
     storeTo<n, Members::elements>(values, placesOf(to, row));
 }
-template <class Order, class Real, class Members, class Row>
-[[gnu::always_inline]] inline void loadRow(Real* values, const Members& from, const Row& row, Order n) {
+// The numbers may lie anywhere: values[j] is one of them.
+template <class Order, class Values, class Members, class Row>
+[[gnu::always_inline]] inline void loadRow(const Values& values, const Members& from, const Row& row, Order n) {
     if constexpr (requires { Order::value; }) return loadRow<Order::value>(values, from, row);
     else {
+        using Real = Side<typename Members::Element, Members::lanes>;
         const auto place = placesOf(from, row);
         inBlocks<fullLanes<NumberOf<Real>>>(
             n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                loadFrom<width, Members::elements>(values + first, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+                Real block[width];
+                loadFrom<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+                for (int j = 0; j < width; ++j) values[first + j] = block[j];
             });
     }
 }
-template <class Order, class Real, class Members, class Row>
-[[gnu::always_inline]] inline void storeRow(const Real* values, const Members& to, const Row& row, Order n) {
+template <class Order, class Values, class Members, class Row>
+[[gnu::always_inline]] inline void storeRow(const Values& values, const Members& to, const Row& row, Order n) {
     if constexpr (requires { Order::value; }) return storeRow<Order::value>(values, to, row);
     else {
+        using Real = Side<typename Members::Element, Members::lanes>;
         const auto place = placesOf(to, row);
         inBlocks<fullLanes<NumberOf<Real>>>(
             n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                storeTo<width, Members::elements>(values + first, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+                Real block[width];
+                for (int j = 0; j < width; ++j) block[j] = values[first + j];
+                storeTo<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
             });
     }
 }

@@ -111,7 +111,6 @@ public:
         return pivots;
     }
 
-private:
     // Calls `pivot(k, found)` when each matrix l has exchanged column k for column found[l]: where row k has its largest element from there
     // on. It returns the reciprocals of the pivots. Two steps at a time: so the elements are read and written half as often.
     template <bool inverse, class Pivot> [[gnu::always_inline]] void takeSteps(const Pivot& pivot) const {
@@ -120,7 +119,7 @@ private:
             Columns found;
             exchangeColumns(k, found);
             const Real reciprocal = pivot(k, found);
-            a[k][k] = Real{} + 1;
+            if (inverse) a[k][k] = Real{} + 1;
             for (int j = inverse ? 0 : k + 1; j < order; ++j) a[k][j] = a[k][j] * reciprocal;
         };
         int k = 0;
@@ -137,20 +136,21 @@ private:
         if (inverse) reduce<inverse, 1>(k, 0, k);
     }
 
+private:
     [[gnu::always_inline]] void exchangeColumns(int k, Columns& found) const {
         const auto& a = *this;
-        Real largest = magnitude(a[k][k]), place = Real{} + T(k);
+        Real largest = magnitude(a[k][k]), place = Real{} + T(k), index = place;
         for (int j = k + 1; j < order; ++j) {
             const Real size = magnitude(a[k][j]);
             const auto isLarger = size > largest;
-            largest = choose(isLarger, size, largest), place = choose(isLarger, Real{} + T(j), place);
+            index = index + 1, place = choose(isLarger, index, place), largest = larger(size, largest);
         }
-        for (int l = 0; l < lanes; ++l) found[l] = static_cast<int>(numberOf(l, place));
-        for (int i = 0; i < order; ++i) {
+        std::ptrdiff_t from[lanes];
+        for (int l = 0; l < lanes; ++l) found[l] = static_cast<int>(numberOf(l, place)), from[l] = std::ptrdiff_t{found[l]} * lanes + l;
+        for (int i = 0; i < order; ++i) {  // without a branch: whether an exchange is needed, no processor can foresee
             typedef T Number __attribute__((may_alias));
             Number* const row = reinterpret_cast<Number*>(a[i]);
-            for (int l = 0; l < lanes; ++l)
-                if (found[l] != k) std::swap(row[k * lanes + l], row[found[l] * lanes + l]);
+            for (int l = 0; l < lanes; ++l) std::swap(row[k * lanes + l], row[from[l]]);
         }
     }
 
@@ -171,7 +171,7 @@ private:
 #pragma GCC unroll 2
         for (int r = 0; r < count; ++r)
 #pragma GCC unroll 2
-            for (int s = 0; s < steps; ++s) multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
+            for (int s = 0; s < steps; ++s) a[i + r][k + s] = multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
         for (int j = inverse ? 0 : k + steps; j < order; ++j)
 #pragma GCC unroll 2
             for (int r = 0; r < count; ++r) a[i + r][j] = less(a[i + r][j], r, 0, steps, j);

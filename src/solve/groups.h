@@ -49,10 +49,11 @@ template <Part part = Part::whole, class Matrices, class Members, class Height, 
                 if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
                 else storeRow(a[i], to, place(i), next(i));
             });
+    using Real = Side<typename Members::Element, Members::lanes>;
     for (int l = 0; l < Members::lanes; ++l)
         for (int i = 0; i < height && !(failed >> l & 1); ++i)
             for (int j = 0; j < (part == Part::whole ? int{width} : i + 1); ++j)
-                store(to[l].at(rowOf(l, place(i)), j), numberOf(l, a[i][j]));
+                store(to[l].at(rowOf(l, place(i)), j), numberOf(l, Real(a[i][j])));
 }
 
 // The unit in which a matrix is computed whose largest element has this magnitude: a power of two, for which its elements are neither so
@@ -92,20 +93,6 @@ void copyInPlace(const Source& src, const Destination& dst, int height, int widt
         const auto to = rowInPlace<elements>(dst, i);
         for (int j = 0; j < (part == Part::whole ? width : i + 1); ++j) to[j] = from[j];
     }
-}
-
-// Subtracts a multiple of one row from another, from column j on.
-template <class Row, class Real>
-[[gnu::always_inline]] inline void subtractMultiple(const Row& row, const Row& other, const Real& multiplier, int j, const int end) {
-    if constexpr (requires { row.first; }) {
-        using Whole = Vector<Real, fullLanes<Real>>;
-        for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
-            const Whole rest = loadWhole<Whole>(row.first + j) - loadWhole<Whole>(other.first + j) * multiplier;
-            std::memcpy(static_cast<void*>(row.first + j), &rest, sizeof rest);
-        }
-    }
-#pragma GCC unroll 6
-    for (; j < end; ++j) row[j] = row[j] - other[j] * multiplier;
 }
 
 // The size of a matrix, whose order is a constant where it is known.

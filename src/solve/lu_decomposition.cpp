@@ -1,7 +1,7 @@
 #include <utility>
 
 #include "frame/road.h"
-#include "solve/groups.h"
+#include "solve/elimination.h"
 
 // Gaussian elimination with partial pivoting. In memory, rows stay where they are: `pivotOrder` says which one is the first row of the
 // triangular factors, which the second and so on. Of each row, the multipliers replace what is left of the diagonal.
@@ -10,32 +10,21 @@ namespace {
 
 // Rows in a buffer, each matrix in the order of its pivots.
 template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
-    using T = NumberOf<Real>;
-    using Index = std::conditional_t<sizeof(T) == 4, int, long>;  // as wide as a T
-    using Indices = std::conditional_t<lanesOf<Real> == 1, Index, Mask<Real>>;
-    static constexpr bool inRegisters = !std::is_same_v<Order, int> && lanesOf<Real> > 1;
+    static constexpr bool inRegisters = lanesOf<Real> > 1;
+    std::conditional_t<inRegisters, Mask<Real>, int> places[std::is_same_v<Order, int> ? largestInBuffer : largestKnown];
 
-    Indices places[std::is_same_v<Order, int> ? largestInBuffer : largestKnown];
-
-    explicit PivotedRows(Order n) : Buffer<Real, Order>(n, n) {}
-
-    // Exchanges row k and row pivots[l] of each matrix l.
-    void exchange(int k, const Indices& pivots, int n) {
-        const auto exchangeOne = []<class Value>(int l, Value& x, Value& y) {
-            typedef NumberOf<Value> Number __attribute__((may_alias));
-            if constexpr (lanesOf<Real> == 1) std::swap(x, y);
-            else std::swap(reinterpret_cast<Number*>(&x)[l], reinterpret_cast<Number*>(&y)[l]);
-        };
-        for (int l = 0; l < lanesOf<Real>; ++l) {
-            const int pivot = static_cast<int>(numberOf(l, pivots));
-            if (pivot == k) continue;
-            exchangeOne(l, places[k], places[pivot]);
-#pragma GCC unroll 6
-            for (int j = 0; j < n; ++j) exchangeOne(l, (*this)[k][j], (*this)[pivot][j]);
-        }
+    explicit PivotedRows(Order n) : Buffer<Real, Order>(n, n) {
+        for (int i = 0; i < n; ++i) places[i] = std::remove_cvref_t<decltype(*places)>{} + i;
     }
-    // The same in registers, where each matrix chooses among the rows that were larger than all before them.
-    [[gnu::always_inline]] void exchangeLarger(int k, const Mask<Real> (&isLarger)[largestKnown], int n) {
+
+    void exchange(int k, int pivot, int n) {
+        if (pivot == k) return;
+        std::swap(places[k], places[pivot]);
+#pragma GCC unroll 6
+        for (int j = 0; j < n; ++j) std::swap((*this)[k][j], (*this)[pivot][j]);
+    }
+    // In registers: exchanges row k for the last one that is larger than all before it.
+    [[gnu::always_inline]] void exchange(int k, const Mask<Real> (&isLarger)[largestKnown], int n) {
         Mask<Real> later{};
 #pragma GCC unroll 6
         for (int i = n - 1; i > k; --i) {
@@ -55,7 +44,6 @@ template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
 // Rows in the caller's memory, where only the order changes.
 template <Elements elements, class M> struct PivotedInPlace {
     static constexpr bool inRegisters = false;
-    using Indices = int;
     M matrix;
     struct {
         int32_t* first;
@@ -75,16 +63,46 @@ template <class T> constexpr T leastPivot(int order) {
     return isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
 }
 
-// Returns which of the matrices have a pivot that is too small or, unless they are in units of their largest elements, where something may
-// have left the range of the numbers.
-template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order, bool inUnits) {
+// Finds matrices that have a pivot which is too small or, unless they are in units of their largest elements, where something may have left
+// the range of the numbers.
+template <class Real> class Doubts {
     using T = NumberOf<Real>;
-    constexpr T mostUsual = std::numeric_limits<T>::max() / 64;
-    using Indices = typename Rows::Indices;
+    static constexpr T mostUsual = std::numeric_limits<T>::max() / 64;
+    const Real least;
+    Mask<Real> tooSmall{}, unusual{};
+    const bool inUnits;
+
+public:
+    Doubts(int order, bool inUnits)
+        : least(forAll<Real>(inUnits ? leastPivot<T>(order) : std::max(leastPivot<T>(order), 1 / mostUsual))), inUnits(inUnits) {}
+
+    [[gnu::always_inline]] void add(const Real& size) {
+        tooSmall = tooSmall | (size < least), unusual = unusual | !(size <= forAll<Real>(mostUsual));
+    }
+    Mask<Real> matrices() const { return inUnits ? tooSmall : tooSmall | unusual; }
+};
+
+// Subtracts a multiple of one row from another, from column j on.
+template <class Row, class Real>
+[[gnu::always_inline]] inline void subtractMultiple(const Row& row, const Row& other, const Real& multiplier, int j, const int end) {
+    if constexpr (requires { row.first; }) {
+        using Whole = Vector<Real, fullLanes<Real>>;
+        Real *const to = row.first + j, *const from = other.first + j;
+        const int whole = (end - j) / fullLanes<Real> * fullLanes<Real>;
+#pragma GCC unroll 4
+        for (int i = 0; i < whole; i += fullLanes<Real>) {
+            const Whole rest = loadWhole<Whole>(to + i) - loadWhole<Whole>(from + i) * multiplier;
+            std::memcpy(static_cast<void*>(to + i), &rest, sizeof rest);
+        }
+        j += whole;
+    }
+#pragma GCC unroll 6
+    for (; j < end; ++j) row[j] = row[j] - other[j] * multiplier;
+}
+
+template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order, bool inUnits) {
     const int n = order;
-    const Real none{}, one = none + 1, least = none + (inUnits ? leastPivot<T>(n) : std::max(leastPivot<T>(n), 1 / mostUsual));
-    Mask<Real> tooSmall{}, usual = one > none;
-    for (int i = 0; i < n; ++i) a.places[i] = Indices{} + i;
+    Doubts<Real> doubts(n, inUnits);
 #pragma GCC unroll 6
     for (int k = 0; k < n; ++k) {
         // The first of the largest elements of the column. A NaN counts as the largest in row k, and never elsewhere.
@@ -96,21 +114,20 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
                 const Real size = magnitude(a[i][k]);
                 isLarger[i] = size > largest, largest = choose(isLarger[i], size, largest);
             }
-            a.exchangeLarger(k, isLarger, n);
+            a.exchange(k, isLarger, n);
         } else {
-            Indices pivots = Indices{} + k;
+            int pivot = k;
 #pragma GCC unroll 6
             for (int i = k + 1; i < n; ++i) {
                 const Real size = magnitude(Real(a[i][k]));
-                const auto isLarger = size > largest;
-                largest = choose(isLarger, size, largest), pivots = choose(isLarger, Indices{} + i, pivots);
+                pivot = size > largest ? i : pivot, largest = larger(size, largest);
             }
-            a.exchange(k, pivots, n);
+            a.exchange(k, pivot, n);
         }
-        tooSmall = tooSmall | (largest < least), usual = usual & (largest <= none + mostUsual);
+        doubts.add(largest);
 
         const auto top = a[k];
-        const Real pivot = top[k], reciprocal = one / pivot;
+        const Real pivot = top[k], reciprocal = 1 / pivot;
 #pragma GCC unroll 6
         for (int i = k + 1; i < n; ++i) {
             const auto row = a[i];
@@ -119,39 +136,63 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
             subtractMultiple(row, top, multiplier, k + 1, n);
         }
     }
-    return inUnits ? tooSmall : tooSmall | !usual;
+    return doubts.matrices();
 }
 
-// Machine code that several kernels share.
-template <class Real, class Order, class Rows> [[gnu::noinline]] Mask<Real> eliminateByCall(Rows& a, Order n) {
-    return eliminate<Real>(a, n, false);
-}
-
-template <class T, class Rows> [[gnu::noinline]] bool eliminateInUnits(Rows& a, int n) {
-    const T unit = toUnit<T>(a, n, n);
-    const bool singular = eliminate<T>(a, n, true);
-    for (int i = 0; i < n && unit != 1; ++i) {
-        const auto row = a[i];
-        for (int j = i; j < n; ++j) row[j] = row[j] * unit;
+// Machine code that several kernels share: for one matrix, or several of known order,
+template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned eliminateByCall(Rows& a, Order n, bool inUnits) {
+    if constexpr (lanesOf<Real> == 1 && std::is_same_v<Order, int>) {
+        const Real unit = inUnits ? toUnit<Real>(a, n, n) : 1;
+        const bool singular = eliminate<Real>(a, n, inUnits);
+        for (int i = 0; i < n && unit != 1; ++i) {
+            const auto row = a[i];
+            for (int j = i; j < n; ++j) row[j] = row[j] * unit;
+        }
+        return singular;
+    } else {
+        return objectsIn(eliminate<Real>(a, n, false));
     }
-    return singular;
+}
+// and for several of any order, which are transposed.
+template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Real> a, int n, int (*places)[lanesOf<Real>]) {
+    Doubts<Real> doubts(n, false);
+    a.template takeSteps<false>([&](int k, const auto& found) __attribute__((always_inline)) {
+        for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
+        doubts.add(magnitude(a[k][k]));
+        return 1 / a[k][k];
+    });
+    return objectsIn(doubts.matrices());
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
-        PivotedRows<Real, Order> a(n);
-        loadMatrices(a, src, n, n);
-        const unsigned out = [&]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
-                if (careful) return eliminateInUnits<T>(a, n);
-            return objectsIn(eliminateByCall<Real>(a, n));
-        }();
-        const auto place = [&](int i) { return [&, i](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); }; };
-        for (int l = 0; l < Source::lanes; ++l)
-            for (int i = 0; i < n; ++i) store(pivotOrder[l].at(0, i), place(i)(l));
-        storeMatrices(a, dst, out, n, n, place);
+        if constexpr (Source::lanes == 1 || !std::is_same_v<Order, int>) {
+            PivotedRows<Real, Order> a(n);
+            loadMatrices(a, src, n, n);
+            const unsigned out = eliminateByCall<Real>(a, n, careful);
+            return storeFactors(a, n, out, pivotOrder, dst, [&](int i, int l) { return numberOf(l, a.places[i]); });
+        } else {
+            Buffer<Real, int> buffer(n, n);
+            constexpr std::ptrdiff_t size = sizeof(Real);
+            const RowsInPlace<Elements::strided, Matrix<Real>> a{{buffer[0], size, (buffer[1] - buffer[0]) * size}};
+            int places[largestInBuffer][Source::lanes];
+            for (int i = 0; i < n; ++i) std::fill_n(places[i], Source::lanes, i);
+            loadMatrices(a, src, n, n);
+            const unsigned out = eliminateByCall(Elimination(buffer, n), n, places);
+            return storeFactors(a, n, out, pivotOrder, dst, [&](int i, int l) { return places[i][l]; });
+        }
+    }
+
+private:
+    // `place` says where the row of pivot i was.
+    template <class Rows, class Order, class Pivots, class Destination, class Place>
+    [[gnu::always_inline]] static unsigned storeFactors(Rows& a, Order n, unsigned out, const Pivots& pivotOrder, const Destination& dst,
+                                                        const Place& place) {
+        for (int l = 0; l < Destination::lanes; ++l)
+            for (int i = 0; i < n; ++i) store(pivotOrder[l].at(0, i), static_cast<int32_t>(place(i, l)));
+        storeMatrices(a, dst, out, n, n, [&](int i) { return [&, i](int l) { return static_cast<int>(place(i, l)); }; });
         return out;
     }
 };
@@ -169,9 +210,9 @@ template <class A> struct LUDecomp {
             return oneByOne(objects, [&](int k) {
                 const auto dst = destination.member(k);
                 copyInPlace<how>(source.member(k), dst, n, n);
-                PivotedInPlace<how, std::remove_const_t<decltype(dst)>> rows{dst, {pivots.member(k).base}};
-                for (int i = 0; i < n; ++i) rows.places[i] = i;
-                return eliminateInUnits<T>(rows, n) ? vmkmErrSingularMatrix : vmkmOk;
+                for (int i = 0; i < n; ++i) store(pivots.member(k).at(0, i), i);
+                const PivotedInPlace<how, std::remove_const_t<decltype(dst)>> a{dst, {pivots.member(k).base}};
+                return eliminateByCall<T>(a, shape.order, true) ? vmkmErrSingularMatrix : vmkmOk;
             });
         };
         return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
