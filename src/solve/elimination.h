@@ -171,7 +171,10 @@ private:
 #pragma GCC unroll 2
         for (int r = 0; r < count; ++r)
 #pragma GCC unroll 2
-            for (int s = 0; s < steps; ++s) a[i + r][k + s] = multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
+            for (int s = 0; s < steps; ++s) {
+                multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
+                if (!inverse) a[i + r][k + s] = multiples[r][s];
+            }
         for (int j = inverse ? 0 : k + steps; j < order; ++j)
 #pragma GCC unroll 2
             for (int r = 0; r < count; ++r) a[i + r][j] = less(a[i + r][j], r, 0, steps, j);
