@@ -175,9 +175,18 @@ private:
                 multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
                 if (!inverse) a[i + r][k + s] = multiples[r][s];
             }
-        for (int j = inverse ? 0 : k + steps; j < order; ++j)
+        for (int j = inverse ? 0 : k + steps; j < order; ++j) {
+            Real top[steps];  // read once: GCC does not see that no row changes it
 #pragma GCC unroll 2
-            for (int r = 0; r < count; ++r) a[i + r][j] = less(a[i + r][j], r, 0, steps, j);
+            for (int s = 0; s < steps; ++s) top[s] = a[k + s][j];
+#pragma GCC unroll 2
+            for (int r = 0; r < count; ++r) {
+                Real rest = a[i + r][j];
+#pragma GCC unroll 2
+                for (int s = 0; s < steps; ++s) rest = rest - multiples[r][s] * top[s];
+                a[i + r][j] = rest;
+            }
+        }
         if (inverse)
 #pragma GCC unroll 2
             for (int r = 0; r < count; ++r)
