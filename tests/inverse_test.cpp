@@ -205,29 +205,24 @@ template <class T, class A, class X> void expectInverse(const std::vector<Step>&
         }
 }
 
-TEST(Inverse, AddsInItsOrder) {
+TEST(Inverse, OfOrder3AddsInItsOrder) {
     everywhere([]<class T, As as>() {
-        for (int n : {3, 4})
-            for (const Gaps& gaps : layouts) {
-                const bool adjacent = !gaps.elem && as != As::perElement;
-                const auto steps = [&](bool array) -> std::vector<Step> {
-                    if (n == 4)
-                        return {
-                            {{1, 2, 3}, 1, "up"}, {{0, 2, 3}, 0, "up"}, {{0, 1, 3}, 3, "up"}, {{0, 1, 2}, 2, "up"}, {firstOf(4), 0, "up"}};
-                    if (!adjacent || (single<T> && array && as == As::standard)) return {{firstOf(3), 0, "up"}};
-                    return {{firstOf(3), 0, single<T> ? "120" : "021"}};
-                };
-                Objects<T, as, Kind::matrices> src(n, n, count, gaps), dst(n, n, count, gaps);
-                Objects<T, as, Kind::matrix> one(n, n, 1, gaps), inverse(n, n, 1, gaps);
-                call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, count);
-                for (int k = 0; k < count; ++k) {
-                    expectInverse<T>(steps(true), src, k, dst);
-                    if (n == 4 && single<T>) continue;  // alone, in double precision
-                    copyMember(one, src, k);
-                    call(invertM.get<T, as>(), one, (T*)Scratch<T>(n), inverse, n);
-                    expectInverse<T>(steps(false), one, 0, inverse);
-                }
+        for (const Gaps& gaps : layouts) {
+            const bool adjacent = !gaps.elem && as != As::perElement;
+            const auto steps = [&](bool array) -> std::vector<Step> {
+                if (!adjacent || (single<T> && array && as == As::standard)) return {{firstOf(3), 0, "up"}};
+                return {{firstOf(3), 0, single<T> ? "120" : "021"}};
+            };
+            Objects<T, as, Kind::matrices> src(3, 3, count, gaps), dst(3, 3, count, gaps);
+            Objects<T, as, Kind::matrix> one(3, 3, 1, gaps), inverse(3, 3, 1, gaps);
+            call(invertMa.get<T, as>(), src, (T*)Scratch<T>(3), dst, 3, count);
+            for (int k = 0; k < count; ++k) {
+                expectInverse<T>(steps(true), src, k, dst);
+                copyMember(one, src, k);
+                call(invertM.get<T, as>(), one, (T*)Scratch<T>(3), inverse, 3);
+                expectInverse<T>(steps(false), one, 0, inverse);
             }
+        }
     });
 }
 

@@ -117,10 +117,12 @@ template <class X> struct Determinant {
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
             const auto ofSmall = [&]<int n>(Constant<n>) {
                 const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
+                    const auto matrices = source.from(first);  // copies, which stay in registers
+                    const auto determinants = results.from(first);
                     inGroups<lanes>(
                         count, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
-                            const auto from = together<how>(source, first + k, group);
-                            const auto to = together<how>(results, first + k, group);
+                            const auto from = together<how>(matrices, k, group);
+                            const auto to = together<how>(determinants, k, group);
                             if constexpr (n > 4 || lanes == 1) determinantsByCall<n>(from, to);
                             else determinantsInRegisters<n>(from, to);
                         });

@@ -124,10 +124,11 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
-    const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
+    // These have copies, so that all else can stay in registers.
+    const auto alone = [=](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
         return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
     };
-    const auto decide = [&](unsigned doubtful, std::ptrdiff_t first, const auto& group) __attribute__((noinline)) {
+    const auto decide = [&failed, alone ](unsigned doubtful, std::ptrdiff_t first, auto group) __attribute__((noinline)) {
         for (std::size_t l = 0; l < group.size(); ++l)
             if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= alone(first + group[l], true);
     };

@@ -27,22 +27,13 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     template <int n, class Source, class Destination>
     [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
-        constexpr bool single = std::is_same_v<T, float>;
+        if constexpr (n <= 4) return invert<n>(source, destination);
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         IndexOf<Real> rows[n];
-        Mask<Real> doubtful;
-        if constexpr (n == 2) doubtful = invert2(a, inverse);
-        else if constexpr (n == 3 && inOrder) doubtful = invert3<"0+1+2">(a, inverse);
-        else if constexpr (n == 3) doubtful = single ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
-        else if constexpr (n == 4 && single && !array && Source::lanes == 1) doubtful = invert4Alone(a, inverse);
-        else if constexpr (n == 4) doubtful = invert4(a, inverse);
-        else doubtful = eliminate(a, inverse, rows);
-        const unsigned out = objectsIn(doubtful);
-        storeSquares(inverse, destination, out, [&](auto i) {
-            if constexpr (n > 4) return [&, i](int l) { return numberOf(l, rows[i]); };
-            else return i;
-        });
+        const unsigned out = objectsIn(eliminate(a, inverse, rows));
+        const auto placeOf = [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; };
+        storeMatrices(inverse, destination, out, Constant<n>{}, Constant<n>{}, placeOf);
         return out;
     }
     template <class Source, class Destination>
@@ -50,6 +41,52 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
         using Real = Side<T, Source::lanes>;
         Buffer<Real, int> a(n, n);
         return eliminate(Elimination(a, n), n, careful, source, destination);
+    }
+
+private:
+    // By closed forms.
+    template <int n, class Source, class Destination>
+    [[gnu::always_inline]] unsigned invert(const Source& source, const Destination& destination) const {
+        using Real = Side<T, Source::lanes>;
+        constexpr bool single = std::is_same_v<T, float>;
+        SquareOf<Real, n> a, inverse;
+        loadSquares(a, source);
+        unsigned out = 0;
+        const auto isTrusted = [&](const Real& determinant, const Real& largest) __attribute__((always_inline)) {
+            if (objectsIn(isLarge<n>(determinant, largest)) != only(Source::lanes) - 1) [[unlikely]]
+                out = doubtful<n>(determinant, largest, source);
+            return !out;
+        };
+        if constexpr (n == 4 && single && !array && Source::lanes == 1) {
+            out = invert4Alone(a, inverse);
+            if (!out) storeSquares(inverse, destination);
+        } else if constexpr (n == 4) {
+            const auto accept = [&](const Real& determinant) __attribute__((always_inline)) {
+                return isTrusted(determinant, largestOf(a));
+            };
+            invert4(
+                a, accept, [&](int i, const Real* row) __attribute__((always_inline)) { storeRow<n>(row, destination, i); });
+        } else {
+            const Real largest = largestOf(a);
+            Real determinant;
+            if constexpr (n == 2) determinant = invert2(a, inverse);
+            else if constexpr (inOrder) determinant = invert3<"0+1+2">(a, inverse);
+            else determinant = single ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
+            if (isTrusted(determinant, largest)) storeSquares(inverse, destination);
+        }
+        if constexpr (Source::lanes > 1)
+            if (out) [[unlikely]]
+                invertOthers<n>(out, source, destination);
+        return out;
+    }
+    // Nothing has been stored if there is a doubt. Then others take the place of the doubtful members.
+    template <int n, class Source, class Destination>
+    [[gnu::noinline]] void invertOthers(unsigned out, Source source, Destination destination) const {
+        const int other = std::countr_one(out);
+        if (other == Source::lanes) return;
+        for (int l = 0; l < Source::lanes; ++l)
+            if (out >> l & 1) source.replace(l, other), destination.replace(l, other);
+        compute<Constant<n>>(*this, n, false, source, destination);
     }
 };
 

@@ -22,6 +22,8 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 // The factors of one matrix for all systems have the reciprocals of the pivots on the diagonal.
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
+    static constexpr int leastKnown = shared ? 3 : 2;
+
     template <class Real> struct Factors {
         Real rows[largestKnown][largestKnown];  // in the order of the pivots
         int32_t places[largestKnown];           // of one matrix for all systems
@@ -29,31 +31,8 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
-    // Of order 3 in single precision, each system chooses its rows among all in registers: faster than to find them in memory.
-    template <int n, class Real> static constexpr bool chooses = n == 3 && !shared && std::is_same_v<Real, Vector<float, 4>>;
-    template <class Real, class Pivots> [[gnu::always_inline]] static void inOrder(Real (&rows)[3], const Pivots& pivotOrder) {
-        Real bits[3];
-        loadFrom<3, Elements::adjacent>(bits, [&](int l, int j) { return reinterpret_cast<const float*>(pivotOrder.bases[l]) + j; });
-        const Real old[] = {rows[0], rows[1], rows[2]};
-#pragma GCC unroll 3
-        for (int i = 0; i < 3; ++i) {
-            const auto place = reinterpret_cast<Mask<Real>>(bits[i]);
-            rows[i] = choose(place == 0, old[0], choose(place == 1, old[1], old[2]));
-        }
-    }
-
     template <int n, class Real, class M, class Pivots>
     static void load(Constant<n>, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
-        if constexpr (chooses<n, Real>) {
-            for (int i = 0; i < n; ++i) loadRow<n>(factors.rows[i], from, i);
-#pragma GCC unroll 3
-            for (int j = 0; j < n; ++j) {
-                Real column[] = {factors.rows[0][j], factors.rows[1][j], factors.rows[2][j]};
-                inOrder(column, pivotOrder);
-                for (int i = 0; i < n; ++i) factors.rows[i][j] = column[i];
-            }
-            return;
-        }
         for (int i = 0; i < n; ++i) {
             loadRow<n>(factors.rows[i], from, [&](int l) { return place(pivotOrder[l], i); });
             if (shared) factors.places[i] = place(pivotOrder[0], i), factors.rows[i][i] = 1 / factors.rows[i][i];
@@ -65,11 +44,10 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             Real stored[n];
             loadRow<n>(stored, b, 0);
             for (int i = 0; i < n; ++i) x[i] = stored[factors.places[i]];
-        } else if constexpr (chooses<n, Real>) {
-            loadRow<n>(x, b, 0);
-            inOrder(x, pivotOrder);
         } else {
-            for (int i = 0; i < n; ++i) vmkm::load<1, B::lanes, T>(x + i, [&](int l, int) { return b[l].at(0, place(pivotOrder[l], i)); });
+            constexpr int only = 0;  // row, to which the places refer
+            const auto stored = placesOf(b, only);
+            for (int i = 0; i < n; ++i) vmkm::load<1, B::lanes, T>(x + i, [&](int l, int) { return stored(l, place(pivotOrder[l], i)); });
         }
 #pragma GCC unroll 6
         for (int i = 1; i < n; ++i)

@@ -48,13 +48,11 @@ template <class Value, int n, class Members> [[gnu::always_inline]] inline void 
         return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
-// Row i goes to row place(i), as in storeMatrices.
-template <class Value, int n, class Members, class Row>
-[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to, unsigned failed, const Row& place) {
-    if (!failed) [[likely]]
-        return isGapless<n>(to) ? storeRow<n * n>(a.all, to, 0) : storeMatrices(a, to, 0, Constant<n>{}, Constant<n>{}, place);
-    const SquareOf<Value, n> copy = a;  // until then, they can stay in registers
-    storeMatrices(copy, to, failed, Constant<n>{}, Constant<n>{}, place);
+template <class Value, int n, class Members>
+[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
+    if (isGapless<n>(to)) [[likely]]
+        return storeRow<n * n>(a.all, to, 0);
+    for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
 }
 
 // A set of rows or columns: the number whose bit r stands for row r.

@@ -10,34 +10,43 @@
 // Inverses of orders 2 to 6, several side by side in registers. Each function says for which matrices it cannot answer.
 namespace vmkm {
 
-// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished.
-template <class Value, int n> [[gnu::noinline]] Value sumOfMagnitudes(const SquareOf<Value, n>& a) {
-    Value sums[only(n)] = {Value{} + 1};  // over the ways to take an element of each of the first rows, from these columns
-    for (unsigned columns = 0; columns < only(n) - 1; ++columns)
-        for (int j = 0; j < n; ++j)
-            if (~columns & only(j)) sums[columns | only(j)] += sums[columns] * magnitude(a[std::popcount(columns)][j]);
-    return sums[only(n) - 1];
-}
+// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
+// some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
+template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
+
 template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(const SquareOf<Value, n>& a) {
-    Value largest = magnitude(a.all[0]);
+    Value largest[] = {magnitude(a.all[0]), magnitude(a.all[1])};  // one after the other would wait
 #pragma GCC unroll unrolled
-    for (int e = 1; e < n * n; ++e) largest = larger(largest, magnitude(a.all[e]));
-    return largest;
+    for (int e = 2; e < n * n; ++e) largest[e % 2] = larger(largest[e % 2], magnitude(a.all[e]));
+    return larger(largest[0], largest[1]);
 }
-template <class Value, int n>
-[[gnu::always_inline]] inline Mask<Value> isDoubtful(const SquareOf<Value, n>& a, const Value& determinant, const Value& largest) {
+template <int n, class Value> [[gnu::always_inline]] inline Value power(const Value& x) {
+    if constexpr (n == 1) return x;
+    else return power<n / 2>(x) * power<n - n / 2>(x);
+}
+
+// This tells it of most by their largest elements.
+template <int n, class Value> [[gnu::always_inline]] inline Mask<Value> isLarge(const Value& determinant, const Value& largest) {
     using T = NumberOf<Value>;
-    // In some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
-    const Value size = magnitude(determinant), least = Value{} + std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon(),
-                most = Value{} + std::numeric_limits<T>::max() / 32;
-    Value power = largest;
-    for (int i = 2; i < n; ++i) power = power * largest;
-    const Value terms = power * largest;
-    const Mask<Value> quickly = !((size > larger(terms * T(0x1p-8), least)) & (terms < most));
-    if (!any(quickly)) [[likely]]
-        return quickly;
-    const Value sum = sumOfMagnitudes(SquareOf<Value, n>(a));  // of a copy, so that registers need not be in memory until then
-    return quickly & !((size > larger(larger(sum * T(0x1p-10), power * least), least)) & (larger(sum, power) < most));
+    constexpr T scale = 1 << 13;
+    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, Value{} + least<T> * scale);
+}
+// The members whose determinants are not trusted, by the terms of the others.
+template <int n, class Value, class Members>
+[[gnu::noinline, gnu::flatten]] unsigned doubtful(Value determinant, Value largest, const Members& members) {
+    using T = NumberOf<Value>;
+    SquareOf<Value, n> a;
+    loadSquares(a, members);
+    std::array<Value, only(n)> sums{Value{} + 1};  // over the ways to take an element of each of the first rows, from these columns
+    forEachConstant<only(n) - 1>([&](auto columns) {
+        forEachConstant<n>([&](auto j) {
+            if constexpr (~columns & only(j)) sums[columns | only(j)] += sums[columns] * magnitude(a[std::popcount(unsigned{columns})][j]);
+        });
+    });
+    const Value sum = sums.back(), others = power<n - 1>(largest);
+    const Value limit = larger(larger(sum * T(0x1p-10), others * least<T>), Value{} + least<T>);
+    const auto inRange = larger(sum, others) < Value{} + std::numeric_limits<T>::max() / 32;
+    return objectsIn(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
 
 template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<Value, n>& a, const Value& factor) {
@@ -45,14 +54,13 @@ template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<
     for (int e = 0; e < n * n; ++e) a.all[e] = a.all[e] * factor;
 }
 
-template <class Value> [[gnu::always_inline]] inline Mask<Value> invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
-    const Value largest = largestOf(a);
+template <class Value> [[gnu::always_inline]] inline Value invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, a[1 - i][j], a[i][j]); };
     const Value last = row(1, 1) - row(0, 1) * (row(1, 0) * (1 / row(0, 0)));
     const Value determinant = choose(exchanged, -last, last) * row(0, 0), reciprocal = 1 / determinant;
     inverse = {a[1][1] * reciprocal, 0 - a[0][1] * reciprocal, 0 - a[1][0] * reciprocal, a[0][0] * reciprocal};
-    return isDoubtful(a, determinant, largest) | (magnitude(row(0, 0)) < Value{} + std::numeric_limits<NumberOf<Value>>::min());
+    return choose(magnitude(row(0, 0)) < Value{} + std::numeric_limits<NumberOf<Value>>::min(), Value{}, determinant);
 }
 
 // The determinant by its first column, from the first row of its multiple of the inverse. The order is that of the rows.
@@ -63,9 +71,7 @@ template <Order order, class Value, int n>
     return sum<order>(terms);
 }
 
-template <Order order, class Value>
-[[gnu::always_inline]] inline Mask<Value> invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
-    const Value largest = largestOf(a);
+template <Order order, class Value> [[gnu::always_inline]] inline Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
@@ -73,28 +79,28 @@ template <Order order, class Value>
         }
     const Value det = determinant<order>(a, inverse);
     scale(inverse, 1 / det);
-    return isDoubtful(a, det, largest);
+    return det;
 }
 
-// By minors that are formed once.
-template <class Value> [[gnu::always_inline]] inline Mask<Value> invert4(const SquareOf<Value, 4>& a, SquareOf<Value, 4>& inverse) {
-    const Value largest = largestOf(a);
+// By minors that are formed once. Rows are finished one by one, so that few numbers are kept, and if the determinant is accepted.
+template <class Value, class Accept, class Finish>
+[[gnu::always_inline]] inline void invert4(const SquareOf<Value, 4>& a, const Accept& accept, const Finish& finish) {
     const auto on23 = minorsOnColumns<2, 3>(a);
-    const auto on123 = expanded<1, Expansion("0-1+2")>(a, on23);
-    const Value det = expanded<0, Expansion("0-1+2-3")>(a, on123).on[15], reciprocal = 1 / det;
+    const auto on01 = minorsOnColumns<0, 1>(a);
+    const auto product = [&](unsigned rows) __attribute__((always_inline)) { return on01.on[rows] * on23.on[15 - rows]; };
+    const Value det = (product(3) - product(5)) + (product(9) + product(6)) - (product(10) - product(12)), reciprocal = 1 / det;
+    if (!accept(det)) return;
     // The minors without column i make row i.
     const auto finishRow = [&]<unsigned columns>(const Minors<Value, 4, columns>& minors) __attribute__((always_inline)) {
         constexpr int i = std::countr_one(columns);
-        for (int j = 0; j < 4; ++j) {
-            inverse[i][j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal);
-        }
+        Value row[4];
+        for (int j = 0; j < 4; ++j) row[j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal);
+        finish(i, row);
     };
-    finishRow(on123);
+    finishRow(expanded<1, Expansion("0-1+2")>(a, on23));
     finishRow(expanded<0, Expansion("0-1+2")>(a, on23));
-    const auto on01 = minorsOnColumns<0, 1>(a);
     finishRow(expanded<3, Expansion("0-1+2")>(a, on01));
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
-    return isDoubtful(a, det, largest);
 }
 
 // In double precision, products of two elements are exact. So matrices that are nearly singular keep their digits.

@@ -32,7 +32,7 @@ template <class Real, class Members, class Order>
 
 // `Shared` are the factors of the one matrix of all systems, which is read once, or void.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
-    static constexpr int quickOrders = 4;
+    static constexpr int quickOrders = 4, leastKnown = Solver::leastKnown;
     static constexpr bool anyOrderInGroups = !std::is_void_v<Shared>;
     const Shared* shared;
 
