@@ -113,12 +113,12 @@ template <Stepping by, class Real, class Rows, class Multiples>
             for (int i = k; i < height; ++i) largest = larger(magnitude(element(i)), largest);
             unit = powerOfTwo(largest);
         }
-        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return withUnits ? element(i) * reciprocal : element(i); });
-        failed = failed | (squares < (withUnits ? least * reciprocal * reciprocal : least));
+        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return element(i) * reciprocal; });
+        failed = failed | (squares < least * reciprocal * reciprocal);
         if (!withUnits) failed = failed | !(squares <= none + mostSquares);
 
         // Of two choices the one without cancellation.
-        const Real first = top[k], norm = withUnits ? squareRoot(squares) * unit : squareRoot(squares);
+        const Real first = top[k], norm = squareRoot(squares) * unit;
         const Real scale = one / (first + choose(first > none, norm, -norm));
         const Real coefficient = -2 / sumOfSquares([&](int i) { return i == k ? one : element(i) * scale; });
         const Real dot = sumIn<T, by>(
