@@ -8,24 +8,73 @@
 namespace vmkm {
 namespace {
 
-// Several adjacent columns of one matrix at a time, or one of several matrices.
-template <int columns, class Real, class Row> auto loadColumns(const Row& row, int j) {
-    if constexpr (lanesOf < Real >> 1) return row[j];
-    else if constexpr (requires { row.first; }) return vmkm::Row<Real, columns>::load(row.first + j);
-    else if constexpr (std::is_pointer_v<Row>) return vmkm::Row<Real, columns>::load(row + j);
-    else return vmkm::Row<Real, columns>::gather([&](int c) { return Real(row[j + c]); });
-}
-template <class Columns, class Row> void storeColumns(const Columns& columns, const Row& row, int j) {
-    if constexpr (std::is_assignable_v<decltype(row[j]), Columns>) row[j] = columns;
-    else if constexpr (requires { row.first; }) columns.store(row.first + j);
-    else if constexpr (std::is_pointer_v<Row>) columns.store(row + j);
-    else columns.scatter([&](int c, auto value) { row[j + c] = value; });
+// Adjacent columns in registers, with what vmkm::Row has too.
+template <class Real, int n> struct Columns {
+    Real column[n];
+
+    template <class Element> [[gnu::always_inline]] static Columns gather(const Element& element) {
+        Columns result;
+#pragma GCC unroll 4
+        for (int c = 0; c < n; ++c) result.column[c] = element(c);
+        return result;
+    }
+    template <class Keep> [[gnu::always_inline]] void scatter(const Keep& keep) const {
+#pragma GCC unroll 4
+        for (int c = 0; c < n; ++c) keep(c, column[c]);
+    }
+    [[gnu::always_inline]] friend Columns operator+(const Columns& x, const Columns& y) {
+        return gather([&](int c) __attribute__((always_inline)) { return x.column[c] + y.column[c]; });
+    }
+    [[gnu::always_inline]] friend Columns operator*(const Real& x, const Columns& y) {
+        return gather([&](int c) __attribute__((always_inline)) { return x * y.column[c]; });
+    }
+};
+
+// One vector of each pair.
+template <class V> struct HalfRow {
+    V* elements;
+    V& operator[](std::ptrdiff_t j) const { return elements[2 * j]; }
+};
+template <class V> struct HalfRows {
+    V* elements;
+    std::ptrdiff_t stride;
+    HalfRow<V> operator[](std::ptrdiff_t i) const { return {elements + i * stride}; }
+};
+
+// Reflection k adds multiples of its vector to the columns behind it. This finds those for the columns from j on, and on the way adds the
+// ones of the reflection before: so each element is read and written once for both.
+template <Stepping by, class Columns, bool isFirst = false, class Real, class Rows, class Multiples>
+[[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows& a,
+                                           const Multiples& multiples) {
+    if (!isFirst && !k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
+    const auto load = [&](const auto& row) __attribute__((always_inline)) {
+        return Columns::gather([&](int c) __attribute__((always_inline)) { return Real(row[j + c]); });
+    };
+    const auto store = [&](const Columns& columns, const auto& row) __attribute__((always_inline)) {
+        columns.scatter([&](int c, Real x) __attribute__((always_inline)) { row[j + c] = x; });
+    };
+    const Columns before = load(multiples);
+    const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
+        Columns columns = load(row);
+        if (!isFirst) store(columns = Real(row[k - 1]) * before + columns, row);
+        return columns;
+    };
+    if (!isFirst) store(before + load(a[k - 1]), a[k - 1]);
+    const auto dot = sumIn<NumberOf<Real>, by>(
+        height - k - 1,
+        [&](std::ptrdiff_t i) __attribute__((always_inline)) {
+            const auto row = a[k + 1 + i];
+            const Columns columns = reflected(row);
+            return Real(row[k]) * columns;
+        },
+        reflected(a[k]));
+    store(coefficient * dot, multiples);
 }
 
 // Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
-// of the numbers; that cannot happen where each column has its own unit.
-template <Stepping by, class Real, class Rows>
-[[gnu::always_inline]] inline Mask<Real> decompose(Rows& a, const int height, const int width, bool withUnits) {
+// of the numbers; that cannot happen where each column has its own unit. `multiples` is room for a row.
+template <Stepping by, class Real, class Rows, class Multiples>
+[[gnu::always_inline]] inline Mask<Real> decompose(Rows& a, const Multiples& multiples, const int height, const int width, bool withUnits) {
     using T = NumberOf<Real>;
     constexpr T leastSquares = std::numeric_limits<T>::epsilon(), mostSquares = std::numeric_limits<T>::max() / 64;
     const Real none{}, one = none + 1;
@@ -36,18 +85,26 @@ template <Stepping by, class Real, class Rows>
     }
     Mask<Real> failed = one < none;
     const int last = reflections({width, height});
+    const auto finish = [&](int k) __attribute__((always_inline)) {  // column k, which only misses the last reflection
+        const Real multiple = multiples[k];
+        a[k - 1][k] = multiple + a[k - 1][k];
 #pragma GCC unroll 6
-    for (int k = 0; k < last; ++k) {
+        for (int i = k; i < height; ++i) a[i][k] = Real(a[i][k - 1]) * multiple + a[i][k];
+    };
+#pragma GCC unroll 6
+    for (int next = 0; next < last; ++next) {
+        const int k = next;  // by reference, as the lambdas have it, it would be no constant
+        if (k) finish(k);
         const auto top = a[k];
         const auto sumOfSquares = [&](const auto& element) __attribute__((always_inline)) {
             const auto square = [&](std::ptrdiff_t i) {
                 const Real x = element(k + i);
                 return x * x;
             };
-            if constexpr (by.step == 1)
-                return steppedSum<1, 1, Order("0")>(
+            if constexpr (by == inTurn)
+                return sumIn<T, by>(
                     height - k - 1, [&](std::ptrdiff_t i) { return square(1 + i); }, square(0));
-            else return steppedSum<8, 8, partialsOrder<T, 8>()>(height - k, square);
+            else return sumIn<T, Stepping{8, 8}>(height - k, square);
         };
         const auto element = [&](int i) { return Real(a[i][k]); };
         Real unit = one;
@@ -56,57 +113,54 @@ template <Stepping by, class Real, class Rows>
             for (int i = k; i < height; ++i) largest = larger(magnitude(element(i)), largest);
             unit = powerOfTwo(largest);
         }
-        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return withUnits ? element(i) * reciprocal : element(i); });
-        failed = failed | (squares < (withUnits ? least * reciprocal * reciprocal : least));
+        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return element(i) * reciprocal; });
+        failed = failed | (squares < least * reciprocal * reciprocal);
         if (!withUnits) failed = failed | !(squares <= none + mostSquares);
 
         // Of two choices the one without cancellation.
-        const Real first = top[k], norm = withUnits ? squareRoot(squares) * unit : squareRoot(squares);
+        const Real first = top[k], norm = squareRoot(squares) * unit;
         const Real scale = one / (first + choose(first > none, norm, -norm));
         const Real coefficient = -2 / sumOfSquares([&](int i) { return i == k ? one : element(i) * scale; });
-        const Real dot = steppedSum<by.step, by.partials, partialsOrder<T, by.partials>()>(
+        const Real dot = sumIn<T, by>(
             height - k - 1, [&](std::ptrdiff_t i) { return element(k + 1 + i) * scale * element(k + 1 + i); }, first);
         top[k] = dot * coefficient + first;
 #pragma GCC unroll 6
         for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
 
-        const auto reflect = [&]<int columns>(int j) __attribute__((always_inline)) {
-            const auto old = loadColumns<columns, Real>(top, j);
-            const auto factor = coefficient * steppedSum<by.step, by.partials, partialsOrder<T, by.partials>()>(
-                                                  height - k - 1,
-                                                  [&](std::ptrdiff_t i) {
-                                                      const auto row = a[k + 1 + i];
-                                                      return Real(row[k]) * loadColumns<columns, Real>(row, j);
-                                                  },
-                                                  old);
-            storeColumns(factor + old, top, j);
-#pragma GCC unroll 6
-            for (int i = k + 1; i < height; ++i) {
-                const auto row = a[i];
-                storeColumns(Real(row[k]) * factor + loadColumns<columns, Real>(row, j), row, j);
-            }
-        };
-        if constexpr (lanesOf < Real >> 1) {
-#pragma GCC unroll 6
-            for (int j = k + 1; j < width; ++j) reflect.template operator()<1>(j);
-        } else {
-            inBlocks<4>(width - k - 1, [&]<int columns>(std::ptrdiff_t j) { reflect.template operator()<columns>(k + 1 + j); });
-        }
+        constexpr int together = by == inTurn ? 1 : lanesOf<Real> == 1 ? 4 : 3;  // columns for which there are registers
+        inBlocks<together>(
+            width - k - 1, [&]<int columns>(std::ptrdiff_t first) __attribute__((always_inline)) {
+                const int j = k + 1 + first;
+                if constexpr (requires { coefficient.a; }) {
+                    using V = std::remove_const_t<decltype(coefficient.a)>;
+                    for (int half = 0; half < 2; ++half) {
+                        const HalfRows<V> rows{&a[0]->a + half, 2 * (a[1] - a[0])};
+                        reflect<by, Columns<V, columns>>(k, j, height, half ? coefficient.b : coefficient.a, rows,
+                                                         HalfRow<V>{&multiples->a + half});
+                    }
+                } else {
+                    using Several = std::conditional_t<by == inTurn && lanesOf<Real> == 1, Row<T, 1>, Columns<Real, columns>>;
+                    reflect<by, Several>(k, j, height, coefficient, a, multiples);
+                }
+            });
     }
+    if (last && last < width) finish(last);
     return failed;
 }
 
 // Machine code that several kernels share.
 template <Stepping by, class Real, class Matrices, class Height, class Width>
 [[gnu::noinline]] unsigned decomposeByCall(Matrices& a, Height height, Width width) {
-    return objectsIn(decompose<by, Real>(a, height, width, false));
+    Real multiples[by == inTurn ? largestKnown : largestInBuffer];
+    return objectsIn(decompose<by, Real>(a, +multiples, height, width, false));
 }
 
-// For any matrix: in units of its largest element.
-template <class T, class Rows> [[gnu::noinline]] bool decomposeInUnits(Rows& a, int height, int width) {
-    const T unit = toUnit<T>(a, height, width);
-    const bool failed = decompose<Stepping{4, 4}, T>(a, height, width, true);
-    for (int i = 0; i < width; ++i)
+// One matrix of any order: in units of its largest element, if something may leave the range of the numbers.
+template <class T, class Rows>
+[[gnu::noinline]] bool decomposeAlone(Rows a, AdjacentRow<T> multiples, int height, int width, bool careful) {
+    const T unit = careful ? toUnit<T>(a, height, width) : 1;
+    const bool failed = decompose<Stepping{4, 4}, T>(a, multiples, height, width, careful);
+    for (int i = 0; i < width && unit != 1; ++i)
         for (int j = i; j < width; ++j) a[i][j] = a[i][j] * unit;
     return failed;
 }
@@ -123,9 +177,13 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
         const unsigned out = [&, height = height, width = width]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T> && !isConstant)
-                if (careful) return decomposeInUnits<T>(a, height, width);
-            return decomposeByCall < isConstant ? Stepping{1, 1} : Stepping{4, 4}, Real > (a, height, width);
+            if constexpr (std::is_same_v<Real, T> && !isConstant) {
+                T multiples[largestInBuffer];
+                const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
+                return decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);
+            } else {
+                return decomposeByCall < isConstant ? inTurn : Stepping{4, 4}, Real > (a, height, width);
+            }
         }();
         storeMatrices(a, dst, out, height, width, [](auto i) { return i; });
         return out;
@@ -139,18 +197,18 @@ template <class X> struct QRDecomp {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination) {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) {
-                RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
+                const RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
                 copyInPlace<how>(source.member(k), rows.matrix, shape.height, shape.width);
-                return decomposeInUnits<T>(rows, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
+                return decomposeAlone<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width, true) ? vmkmErrZeroDivisor : vmkmOk;
             });
         };
         const int64_t work = 2 * shape.elements() * many.objects;
-        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel, src.view(shape),
-                             dst.view(shape));
+        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {scratch.base, shape.height * sizeof(T)},
+                             kernel, src.view(shape), dst.view(shape));
     }
 };
 
