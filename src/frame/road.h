@@ -74,7 +74,7 @@ template <class T, class Many, class Kernel, class... Views>
         } else {
             // One function with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
             const auto known = [kernel](int32_t objects, void* memory, const Views&... views) __attribute__((noinline, flatten)) {
-                return kernel.template operator()<elements>(objects, memory, Views(views)...);  // copies stay in registers
+                return kernel.template operator()<elements>(objects, memory, views...);
             };
             return inSlices(many, work, adjacent, scratch, known, views...);
         }
