@@ -1,6 +1,4 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
-#include "frame/threads.h"
-
 #include <gtest/gtest.h>
 
 #include <cstring>
@@ -10,9 +8,15 @@
 #include <vector>
 
 #include "core.h"
+#include "frame/road.h"
 
 namespace vmkm {
 namespace {
+
+struct Members {
+    int32_t first = 0;
+    Members from(int32_t k) const { return {first + k}; }
+};
 
 struct Division {
     std::set<std::thread::id> threads;
@@ -30,7 +34,8 @@ Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeG
     result.done.resize(count);
     char callers[100];
     std::mutex mutex;
-    const auto slice = [&](int32_t first, int32_t objects, void* scratch) -> vmkmStatusCode {
+    const auto kernel = [&](int32_t objects, void* scratch, Members members) -> vmkmStatusCode {
+        const int first = members.first;
         std::memset(scratch, first, sizeof callers);
         const std::lock_guard lock(mutex);
         result.threads.insert(std::this_thread::get_id());
@@ -40,8 +45,7 @@ Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeG
         if (first <= 2 && first + objects > 2) return vmkmErrSingularMatrix;
         return first <= 5 && first + objects > 5 ? vmkmErrNotPositiveDefinite : vmkmOk;
     };
-    constexpr int32_t limit = 1000;
-    result.status = inSlices(Count{count}, work, limit, nanoseconds, {callers, sizeof callers}, slice, group);
+    result.status = inSlices(Count{count}, {work, {1000}, nanoseconds, group}, true, {callers, sizeof callers}, kernel, Members{});
     result.threadsAsked = core.threadsAsked;
     EXPECT_EQ(result.done, std::vector<int>(count, 1));
     return result;

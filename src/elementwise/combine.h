@@ -44,6 +44,8 @@ void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst
     };
     const bool gapless = dst.rowStride == row && ((elementsFollow(source, row) || rowsFollow(source, row)) && ...);
     if (shape.width == shape.height && gapless && withKnown<3, 4, 5, 6>(shape.width, squares)) return;
+    constexpr std::ptrdiff_t fewElements = 128;  // for which copying does not pay
+    if (shape.elements() * (strided<View> ? count : 1) < fewElements) return combineEach(op, shape, count, dst, allEqual(source)...);
     combineRearranged(op, shape, count, dst, source...);
 }
 
@@ -107,12 +109,20 @@ template <class Op, class Extent, class View, class... Sources>
     }
 }
 
-// The same for a single object: without gaps, it goes straight to the loop.
-template <class Op, class Extent, class View, class... Sources>
-[[gnu::always_inline]] inline void combineSingle(Op op, Extent extent, const View& dst, const Sources&... source) {
-    if constexpr (byElement<View>) combineScattered(op, extent, 1, dst, source...);
-    else if (!combineWhole(op, extent, 1, dst, source...))
-        combineMembers(op, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
-}
+// What the road of a call leads to. A single object without gaps goes straight to the loop.
+template <class Op, class Extent> struct Combine {
+    Extent extent;
+
+    template <class View, class... Sources>
+    [[gnu::always_inline]] void operator()(int32_t count, void*, const View& dst, const Sources&... source) const {
+        combineSlice(Op{}, extent, count, dst, source...);
+    }
+    template <class View, class... Sources>
+    [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
+        if constexpr (byElement<View>) combineScattered(Op{}, extent, 1, dst, source...);
+        else if (!combineWhole(Op{}, extent, 1, dst, source...))
+            combineMembers(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
+    }
+};
 
 }  // namespace vmkm::elementwise

@@ -21,22 +21,6 @@ struct Rules {
 constexpr Rules with(Checked checked, Rules rules) { return rules.checked = checked, rules; }
 constexpr Rules with(Counted counted, Rules rules) { return rules.counted = counted, rules; }
 
-// A `large` call may use several threads.
-template <class Op, class Extent, class View, class... Sources>
-[[gnu::noinline]] void combineArrays(Op op, Extent extent, int32_t count, bool large, const View& dst, const Sources&... source) {
-    if (!large) return combineSlice(op, extent, count, dst, source...);
-
-    constexpr int64_t size = sizeof(typename View::Element), usualCache = 32 << 20;
-    const int64_t elements = Shape(extent).elements() * count, bytes = elements * size * (1 + sizeof...(Sources));
-    int64_t nanoseconds = elements * 2 / 5;
-    if constexpr (requires { dst.elemStride; })
-        if (dst.elemStride == size) nanoseconds = bytes / (bytes > usualCache ? 32 : 128);  // what memory and the caches deliver
-    const auto slice = [&](int32_t first, int32_t objects, void*) {
-        combineSlice(op, extent, objects, dst.from(first), source.from(first)...);
-    };
-    spread(count, nanoseconds, {}, slice, 1);
-}
-
 template <class Op, Rules rules, class... Codes> class Elementwise {
     template <class Code> static constexpr bool matrix = std::is_base_of_v<m, Code> || std::is_base_of_v<ma, Code>;
     static constexpr bool matrices = (matrix<Codes> || ...), arrays = (Codes::array || ...);
@@ -51,17 +35,12 @@ public:
         if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
         const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
+        const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
         const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
-            if constexpr (arrays) {
-                const int32_t limit = rules.limits.of<T, D>().when(areAdjacent<T>(dst, src...));
-                const bool large = isLarge(work(shape, many.objects), limit, shape.elements() * many.objects / 4);
-                combineArrays(Op{}, size, many.objects, large, results, source<Codes, D>(view)...);
-            } else {
-                combineSingle(Op{}, size, results, source<Codes, D>(view)...);
-            }
+            return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, decltype(size)>{size}, results,
+                            source<Codes, D>(view)...);
         };
-        run(dst.view(shape), used<Codes>(src, Codes::transposed ? shape.transposed() : shape)...);
-        return vmkmOk;
+        return run(dst.view(shape), used<Codes>(src, Codes::transposed ? shape.transposed() : shape)...);
     }
 
 private:
@@ -89,13 +68,16 @@ private:
         else return alike<D>(view);
     }
 
-    static int64_t work(Shape shape, int64_t count) {
+    template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
+        constexpr int64_t operands = 1 + sizeof...(Codes), usualCache = 32 << 20;
+        const int64_t elements = shape.elements() * count, bytes = elements * operands * sizeof(T);
+        const int64_t delivery = bytes > usualCache ? bytes / 32 : bytes / 128;
         const int64_t object = rules.counted == Counted::objectsAndConstant ? 1 : shape.elements();
         const auto of = [&]<class Code>(Code) -> int64_t {
             if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
         };
-        return ((count * object) + ... + of(Codes{}));
+        return {((count * object) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent};
     }
 };
 

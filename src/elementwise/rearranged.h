@@ -23,6 +23,8 @@ template <class Source> struct Block {
 template <class T> struct Block<Strided<const T>> {
     alignas(16) T elements[blockBytes / sizeof(T)];
 
+    Block() {}  // leaves them as they are
+
     [[gnu::noinline]] Strided<const T> operator()(const Strided<const T>& whole, Shape shape, std::ptrdiff_t count, std::ptrdiff_t i,
                                                   std::ptrdiff_t j) {
         const Strided<const T> source = part(whole, i, j);

@@ -11,13 +11,13 @@ template <int... known, class Use> [[gnu::always_inline]] inline bool withKnown(
 }
 
 // Whether an operand is one run of elements without gaps, or one number for all.
-template <class View> bool isRun(const View& view, Shape shape, std::ptrdiff_t count) {
+template <class View> [[gnu::always_inline]] inline bool isRun(const View& view, Shape shape, std::ptrdiff_t count) {
     const std::ptrdiff_t size = sizeof(typename View::Element), row = size * shape.width;
     if constexpr (strided<View>)
         if (count > 1 && view.objStride != row * shape.height) return false;
     return view.elemStride == size && (shape.height == 1 || view.rowStride == row);
 }
-template <class View> bool isRun(const Numbers<View>& numbers, Shape, std::ptrdiff_t count) {
+template <class View> [[gnu::always_inline]] inline bool isRun(const Numbers<View>& numbers, Shape, std::ptrdiff_t count) {
     return count == 1 || numbers.view.objStride == 0;
 }
 // Whether combineObjects may take several together.

@@ -2,7 +2,7 @@
 
 #include "fixed3d/points.h"
 #include "frame/checks.h"
-#include "frame/threads.h"
+#include "frame/road.h"
 
 // Arrays of points in the standard description, here columns that the matrix transforms from the left.
 namespace vmkm {
@@ -49,10 +49,9 @@ vmkmStatusCode transform(Standard::Matrix<const float> src1, Standard::VectorArr
     const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, false>
                         : src1.elemStride == sizeof(float) ? &transformSlice<Point, true>
                                                            : &transformSlice<Homogeneous, true>;
-    const auto slice = [&](int32_t first, int32_t points, void*) {
-        return kernel(columns, src2.view({3, 1}).from(first), dst.view({3, 1}).from(first), points);
-    };
-    return count.objects <= mostOnOneThread ? slice(0, count.objects, nullptr) : spread(count.objects, count.objects, {}, slice);
+    const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
+    const Work work{count.objects, {mostOnOneThread}, count.objects};
+    return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 
 }  // namespace

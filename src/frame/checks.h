@@ -44,7 +44,8 @@ template <class Operand> bool badInnerStride(const Operand& o) {
     return bad;
 }
 
-template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]] Sizes given, const Operands&... o) {
+template <Check check, class... Operands>
+[[gnu::always_inline]] inline vmkmStatusCode failure([[maybe_unused]] Sizes given, const Operands&... o) {
     using enum Check;
     if constexpr (check == nulls) return (isNull(o) || ...) ? vmkmErrNullPointer : vmkmOk;
     if constexpr (check == sizes) return given.positive ? vmkmOk : vmkmErrSizeNotPositive;
@@ -60,9 +61,10 @@ template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]
 
 // An order of checks as a value; `failure` gives the status of the first that fails, or vmkmOk.
 template <Check... order> struct Checks {
-    template <class... Operands> static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
+    template <class... Operands> [[gnu::always_inline]] static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
         vmkmStatusCode status = vmkmOk;
-        (void)((status = checks::failure<order>(given, operands...)) || ...);
+        const auto fails = [&](vmkmStatusCode next) { return __builtin_expect((status = next) != vmkmOk, false); };
+        (void)(fails(checks::failure<order>(given, operands...)) || ...);
         return status;
     }
 };

@@ -7,23 +7,77 @@
 // The road of every call, behind its checks: how the elements lie, slices on threads, kernel.
 namespace vmkm {
 
+// The most work that a call does on its own thread, without asking for others. How work is counted is up to the family.
+struct Limit {
+    int32_t adjacent, apart = adjacent;  // by the elements of the rows
+
+    constexpr int32_t when(bool isAdjacent) const { return isAdjacent ? adjacent : apart; }
+};
+struct WorkLimits {
+    Limit standard32f, standard64f, perObject32f, perObject64f, perElement32f, perElement64f = perElement32f;
+
+    template <class T, class Description> constexpr Limit of() const {
+        constexpr bool single = std::is_same_v<T, float>;
+        if (std::is_same_v<Description, PerElement>) return single ? perElement32f : perElement64f;
+        if (std::is_same_v<Description, PerObject>) return single ? perObject32f : perObject64f;
+        return single ? standard32f : standard64f;
+    }
+};
+
 struct Work {
     int64_t amount;               // as the family counts it, against its limit
     Limit limit;                  // up to which a call stays on its own thread
     int64_t nanoseconds;          // about how long it takes there
     int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
+
+    // The limits are about calls of microseconds: one that takes long is spread whatever its amount.
+    bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || nanoseconds > 100'000; }
 };
 
-// Calls kernel.operator()<elements>(objects, memory, views...) for all members, in slices if the work exceeds its limit. The views begin
-// with the first member of the slice; a single object is the same for all. Returns the status of the first member that fails.
+// What a kernel returns: a status, or nothing.
+template <class Kernel, class... Arguments>
+[[gnu::always_inline]] inline vmkmStatusCode completed(const Kernel& kernel, const Arguments&... arguments) {
+    if constexpr (std::is_void_v<decltype(kernel(arguments...))>) return kernel(arguments...), vmkmOk;
+    else return kernel(arguments...);
+}
+
+template <class Kernel, class... Views>
+[[gnu::noinline]] vmkmStatusCode spreadMembers(int32_t count, Work work, Scratch scratch, Kernel kernel, const Views&... views) {
+    const auto slice = [&](int32_t first, int32_t objects, void* memory) {
+        return completed(kernel, objects, memory, views.from(first)...);
+    };
+    return spread(count, work.group, work.nanoseconds, scratch, slice);
+}
+
+// Calls kernel(objects, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
+// the first member of the slice; a single object is the same for all. Of a function of single objects, `objects` is a constant. Returns the
+// status of the first member that fails.
+template <class Many, class Kernel, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel,
+                                                      const Views&... views) {
+    if constexpr (std::is_same_v<Many, Once>) return completed(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
+    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views...);
+    else return completed(kernel, many.objects, scratch.callers, views...);
+}
+
+// The same for a kernel.operator()<elements>, which is compiled for each way in which the elements may lie.
 template <class T, class Many, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode forMembers(Many many, const Work& work, Scratch scratch, const Kernel& kernel,
                                                         const Views&... views) {
     const auto run = [&]<Elements elements>() {
-        const auto slice = [kernel, views...](int32_t first, auto objects, void* memory) {
-            return kernel.template operator()<elements>(objects, memory, views.from(first)...);
-        };
-        return inSlices(many, work.amount, work.limit.when(elements == Elements::adjacent), work.nanoseconds, scratch, slice, work.group);
+        constexpr bool adjacent = elements == Elements::adjacent;
+        if constexpr (std::is_same_v<Many, Once>) {
+            const auto known = [&](const auto&... arguments) __attribute__((always_inline)) {
+                return kernel.template operator()<elements>(arguments...);
+            };
+            return inSlices(many, work, adjacent, scratch, known, views...);
+        } else {
+            // One function with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
+            const auto known = [kernel](int32_t objects, void* memory, const Views&... views) __attribute__((noinline, flatten)) {
+                return kernel.template operator()<elements>(objects, memory, views...);
+            };
+            return inSlices(many, work, adjacent, scratch, known, views...);
+        }
     };
     return withElements<T>(run, views...);
 }

@@ -63,8 +63,7 @@ private:
 
 }  // namespace
 
-void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, void (*slice)(const void*, int32_t, int32_t, void*),
-            const void* context) {
+vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
     const int32_t available = ownGetNumThreads();
     if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
@@ -78,10 +77,15 @@ void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, 
     const bool pays = experience.threadsPay(alone - alone / useful);
     if (pays && bytes) blocks.reset(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * useful)));
     if (!pays || (bytes && !blocks)) {
-        slice(context, 0, count, scratch.callers);
-        return experience.workedAlone(omp_get_wtime());
+        const vmkmStatusCode status = slice(context, 0, count, scratch.callers);
+        experience.workedAlone(omp_get_wtime());
+        return status;
     }
 
+    struct Failure {
+        int64_t first = INT64_MAX;
+        vmkmStatusCode status = vmkmOk;
+    } failure;
     double ownShare = 0;
     int team = 1;
     const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
@@ -93,11 +97,17 @@ void spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, 
         const int64_t first = groups * thread / threads * group;
         const int64_t end = std::min<int64_t>(count, groups * (thread + 1) / threads * group);
         const double begin = thread ? 0 : omp_get_wtime();
-        if (first < end) slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), blocks.get() + thread * bytes);
+        if (first < end) {
+            const auto members = static_cast<int32_t>(end - first);
+            const vmkmStatusCode status = slice(context, static_cast<int32_t>(first), members, blocks.get() + thread * bytes);
+#pragma omp critical
+            if (status && first < failure.first) failure = {first, status};
+        }
         if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
         _mm_setcsr(ownMode);
     }
     experience.sharedWork(ownShare, team, omp_get_wtime());
+    return failure.status;
 }
 
 }  // namespace vmkm

@@ -13,7 +13,7 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
         constexpr Length length{3};
         if (const auto failure = Order<D>::failure({length, count}, src1, src2, dst)) return failure;
 
-        const auto kernel = []<Elements elements>(auto objects, void*, const auto& x, const auto& y, const auto& results) {
+        const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             inGroups<lanes>(
                 objects, [&](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {

@@ -3,8 +3,7 @@
 #include <array>
 #include <utility>
 
-#include "frame/threads.h"
-#include "frame/views.h"
+#include "frame/road.h"
 
 // How the kernels of products get at many objects.
 //
@@ -62,26 +61,30 @@ template <class Operands, class Task, int layouts, class KernelFor> constexpr au
     (std::make_integer_sequence<int, layouts * largestSquare>{});
 }
 
-// Runs a kernel on `count` objects, on several threads if `nanoseconds`, the time that one takes, is given. The kernel gets all addresses,
-// or only the first ones.
-template <class Operands, class Task, class... Views>
-[[gnu::noinline]] void runOnMany(Kernel<Operands, Task>* kernel, const Task& task, int count, int64_t nanoseconds, bool firstOnly,
-                                 const Views&... views) {
-    const auto slice = [&](int32_t start, int32_t objects, void*) {
-        if constexpr (requires { Operands{views.from(start)...}; }) {
-            kernel({views.from(start)...}, objects, task);
+// What the road of a call leads to: gives a kernel of the table its members, by all addresses or only by the first ones.
+template <class Operands, class Task> struct RunKernel {
+    Kernel<Operands, Task>* kernel;
+    const Task& task;
+    bool firstOnly;
+
+    template <class... Views> [[gnu::noinline]] void operator()(int32_t count, void*, const Views&... views) const {
+        if constexpr (requires { Operands{views...}; }) {
+            kernel({views...}, count, task);
         } else {
             if constexpr (requires { Operands{first(views)...}; })
-                if (firstOnly) return kernel({first(views.from(start))...}, objects, task);
+                if (firstOnly) return kernel({first(views)...}, count, task);
             [&](const auto&... members) {
                 constexpr int longest = Members<int>::longest;  // even: kernels may treat objects in pairs
-                for (int done = 0; done < objects; done += std::min(longest, objects - done))
-                    kernel({members.from(done)...}, std::min(longest, objects - done), task);
-            }(Members<typename Views::Element>(views.from(start), objects)...);
+                for (int done = 0; done < count; done += std::min(longest, count - done))
+                    kernel({members.from(done)...}, std::min(longest, count - done), task);
+            }(Members<typename Views::Element>(views, count)...);
         }
-    };
-    if (nanoseconds) spread(count, nanoseconds, {}, slice);
-    else slice(0, count, nullptr);
-}
+    }
+    template <class... Views>
+        requires requires(const Views&... views) { Operands{first(views)...}; }
+    [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const Views&... views) const {
+        kernel({first(views)...}, 1, task);
+    }
+};
 
 }  // namespace vmkm::product

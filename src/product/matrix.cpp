@@ -41,24 +41,14 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const auto d = dst.view({shape2.width, shape1.height});
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
         const ProductShape shape{shape1.height, shape1.width, shape2.width, adjacent ? adjacentOrder<T, Description> : productsInTurn};
-        int64_t nanoseconds = 0;
-        if constexpr (array) {
-            const int64_t count = many.objects, results = int64_t{shape.rows} * shape.columns;
-            const int64_t work =
-                (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + count * results;
-            const int64_t products = count * results * shape.inner;
-            if (isLarge(work, productLimits.of<T, Description>().when(adjacent), products / 16))
-                nanoseconds = 1 + products / (adjacent ? 12 : 4);
-        }
+        const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
+        const int64_t elements =
+            (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
+        const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
         const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;
         const int order = square ? shape.rows : 1;
-        const auto kernel = kernels<T, Description>[adjacent][order];
-        if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
-            kernel({first(a), first(b), first(d)}, 1, shape);
-            return vmkmOk;
-        }
-        runOnMany(kernel, shape, many.objects, nanoseconds, order > 2, a, b, d);
-        return vmkmOk;
+        const RunKernel<Operands<T, Description>, ProductShape> run{kernels<T, Description>[adjacent][order], shape, order > 2};
+        return inSlices(many, work, adjacent, {}, run, a, b, d);
     }
 
 private:

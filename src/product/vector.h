@@ -53,23 +53,14 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
             }
         if constexpr (A::array && std::is_same_v<Description, PerObject>)
             if (layout == adjacent && src1.rowStride == stored.width * std::ptrdiff_t{sizeof(T)}) layout = packed;
-        int64_t nanoseconds = 0;
-        if constexpr (array) {
-            const int64_t count = many.objects;
-            int64_t work = (X::array ? count : 1) * terms + count * results;
-            if constexpr (hasAdded) work += (B::array ? count : 1) * results;
-            else work += (A::array ? count : 1) * stored.elements();
-            const int64_t products = count * stored.elements();
-            if (isLarge(work, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>().when(layout != apart), products / 16))
-                nanoseconds = 1 + products / (layout == apart ? 5 : 16);
-        }
-        const auto kernel = kernels<T, Description>[layout][order];
-        if constexpr (!array && std::is_same_v<Description, Standard>) {  // the shortest way
-            kernel({first(a), first(x), first(b), first(d)}, 1, shape);
-            return vmkmOk;
-        }
-        runOnMany(kernel, shape, many.objects, nanoseconds, order > 1, a, x, b, d);
-        return vmkmOk;
+        const int64_t count = many.objects, products = count * stored.elements();
+        int64_t elements = (X::array ? count : 1) * terms + count * results;
+        if constexpr (hasAdded) elements += (B::array ? count : 1) * results;
+        else elements += (A::array ? count : 1) * stored.elements();
+        const Work work{elements, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(),
+                        products / (layout == apart ? 4 : 16)};
+        const RunKernel<Operands<T, Description>, VectorShape> run{kernels<T, Description>[layout][order], shape, order > 1};
+        return inSlices(many, work, layout != apart, {}, run, a, x, b, d);
     }
 
 private:

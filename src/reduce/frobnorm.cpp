@@ -131,7 +131,7 @@ private:
             const auto matrix = view.member(k);
             const auto one = [&](std::ptrdiff_t e) { return square<Side<T, members>>(matrix.at(0, e)); };
             const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
-            if (inOrder) return sumIn<T, inTurn>(all, one);
+            if (inOrder) return sumIn<T, inTurn>(9, one);
             const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
             return all % 2 ? ofTwos + one(all - 1) : ofTwos;
         };
