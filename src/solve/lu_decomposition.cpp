@@ -57,30 +57,15 @@ template <Elements elements, class M> struct PivotedInPlace {
     }
 };
 
-// What a pivot must reach in a matrix whose largest element is 1 or more.
-template <class T> constexpr T leastPivot(int order) {
-    using Limits = std::numeric_limits<T>;
-    return isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
+// Whether the magnitude of a pivot is too small or, unless the matrix is in units of its largest element, something may have left the range
+// of the numbers.
+template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const Real& pivot, int order, bool inUnits) {
+    using Limits = std::numeric_limits<NumberOf<Real>>;
+    constexpr auto most = Limits::max() / 64;
+    const auto least = isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
+    if (inUnits) return pivot < forAll<Real>(least);
+    return !((pivot >= forAll<Real>(std::max(least, 1 / most))) & (pivot <= forAll<Real>(most)));
 }
-
-// Finds matrices that have a pivot which is too small or, unless they are in units of their largest elements, where something may have left
-// the range of the numbers.
-template <class Real> class Doubts {
-    using T = NumberOf<Real>;
-    static constexpr T mostUsual = std::numeric_limits<T>::max() / 64;
-    const Real least;
-    Mask<Real> tooSmall{}, unusual{};
-    const bool inUnits;
-
-public:
-    Doubts(int order, bool inUnits)
-        : least(forAll<Real>(inUnits ? leastPivot<T>(order) : std::max(leastPivot<T>(order), 1 / mostUsual))), inUnits(inUnits) {}
-
-    [[gnu::always_inline]] void add(const Real& size) {
-        tooSmall = tooSmall | (size < least), unusual = unusual | !(size <= forAll<Real>(mostUsual));
-    }
-    Mask<Real> matrices() const { return inUnits ? tooSmall : tooSmall | unusual; }
-};
 
 // Subtracts a multiple of one row from another, from column j on.
 template <class Row, class Real>
@@ -102,7 +87,7 @@ template <class Row, class Real>
 
 template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order, bool inUnits) {
     const int n = order;
-    Doubts<Real> doubts(n, inUnits);
+    Mask<Real> doubtful{};
 #pragma GCC unroll 6
     for (int k = 0; k < n; ++k) {
         // The first of the largest elements of the column. A NaN counts as the largest in row k, and never elsewhere.
@@ -124,7 +109,7 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
             }
             a.exchange(k, pivot, n);
         }
-        doubts.add(largest);
+        doubtful = doubtful | isDoubtful(largest, n, inUnits);
 
         const auto top = a[k];
         const Real pivot = top[k], reciprocal = 1 / pivot;
@@ -136,7 +121,7 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
             subtractMultiple(row, top, multiplier, k + 1, n);
         }
     }
-    return doubts.matrices();
+    return doubtful;
 }
 
 // Machine code that several kernels share: for one matrix, or several of known order,
@@ -155,13 +140,13 @@ template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned elimin
 }
 // and for several of any order, which are transposed.
 template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Real> a, int n, int (*places)[lanesOf<Real>]) {
-    Doubts<Real> doubts(n, false);
+    Mask<Real> doubtful{};
     a.template takeSteps<false>([&](int k, const auto& found) __attribute__((always_inline)) {
         for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
-        doubts.add(magnitude(a[k][k]));
+        doubtful = doubtful | isDoubtful(magnitude(a[k][k]), n, false);
         return 1 / a[k][k];
     });
-    return objectsIn(doubts.matrices());
+    return objectsIn(doubtful);
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
