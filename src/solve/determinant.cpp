@@ -80,6 +80,8 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
     return out;
 }
 template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
+    static constexpr int leastKnown = largestKnown;  // up to there, determinants are sums
+
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {
         Buffer<Side<T, Source::lanes>, int> a(n, n);
@@ -88,19 +90,23 @@ template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
 };
 
 // The same for one matrix of small order, as the sum that it is: so it stays exact if the terms are.
-template <int n, Elements elements, class Source, class Destination>
-[[gnu::noinline]] void determinantOfScaled(const Source& source, const Destination& dst) {
+template <Elements elements, class Source, class Destination>
+[[gnu::noinline, gnu::noclone]] void determinantOfScaled(int n, const Source& source, const Destination& dst) {
     using T = typename Destination::Element;
-    T copy[n * n], scales[2 * n], sum;
+    Buffer<T, int> copy(n, n);
     const Elimination<T> a(copy, n);
+    T scales[2 * largestKnown], sum;
     loadMatrices(a, source, n, n);
     a.scale(scales, scales + n);
-    const auto scaled = together<elements>(Strided<const T>{copy, 0, n * sizeof(T), sizeof(T)}, 0, Group<1>{});
+    const auto scaled = together<elements>(Strided<const T>{a[0], 0, n * std::ptrdiff_t{sizeof(T)}, sizeof(T)}, 0, Group<1>{});
     const auto result = together<elements>(Strided<T>{&sum, 0, 0, sizeof(T)}, 0, Group<1>{});
-    if (!staysInRange([&] { determinantsByCall<n>(scaled, result); })) return void(DeterminantByElimination<T>{}(n, true, source, dst));
+    const auto compute = [&] {
+        withConstant<2, largestKnown>(n, [&]<int order>(Constant<order>) { determinantsByCall<order>(scaled, result); });
+    };
+    if (!staysInRange(compute)) return void(DeterminantByElimination<T>{}(n, true, source, dst));
     Product<T> determinant;
     determinant.multiply(sum);
-    for (const T scale : scales) determinant.multiplyPowerOfTwo(1 / scale);
+    for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
     store(dst[0].at(0, 0), determinant.of(0));
 }
 
@@ -135,8 +141,8 @@ template <class X> struct Determinant {
                     for (int k = first; k < first + count; ++k) {
                         if (staysInRange([&] { compute(k, 1, Constant<1>{}); })) continue;
                         const Group<1> alone{};
-                        determinantOfScaled<n, how == Elements::strided ? how : Elements::adjacent>(together<how>(source, k, alone),
-                                                                                                    together<how>(results, k, alone));
+                        determinantOfScaled<how == Elements::strided ? how : Elements::adjacent>(n, together<how>(source, k, alone),
+                                                                                                 together<how>(results, k, alone));
                     }
                 }
             };

@@ -99,7 +99,7 @@ public:
     }
 
     // Multiplies the determinants with those of these matrices, which are used up.
-    [[gnu::noinline]] static Pivots<Real> multiply(Product<Real>& determinants, Elimination a) {
+    [[gnu::noinline, gnu::noclone]] static Pivots<Real> multiply(Product<Real>& determinants, Elimination a) {
         Pivots<Real> pivots;
         a.template takeSteps<false>([&](int k, const Columns& found) __attribute__((always_inline)) {
             const Real pivot = a[k][k], reciprocal = 1 / pivot;
