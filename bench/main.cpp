@@ -60,7 +60,7 @@ const struct {
     {std::regex(".*_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
     {std::regex("Trace_.*"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("Invert_ma_(64f/3|..f/4)"), "a sixth of the time tells singular matrices from others"},
+    {std::regex("Invert_ma_64f/4"), "a sixth of the time tells singular matrices from others"},
     {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
     {std::regex("Det_ma_..f/3"), "the way through the call: fourteen operations take less time than the loads"},
     {std::regex("Invert_m_32f/4"), "one object: the call itself"},

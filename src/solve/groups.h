@@ -124,26 +124,26 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
-    // These have copies, so that all else can stay in registers.
-    const auto alone = [=](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
+    const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
         return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
     };
-    const auto decide = [&failed, alone ](unsigned doubtful, std::ptrdiff_t first, auto group) __attribute__((noinline)) {
+    const auto decide = [&](unsigned doubtful, std::ptrdiff_t first, auto group) __attribute__((noinline)) {
         for (std::size_t l = 0; l < group.size(); ++l)
             if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= alone(first + group[l], true);
     };
     const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
-        inGroups<width>(
-            objects, [&](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
-                const unsigned doubtful = [&]() __attribute__((always_inline)) {
-                    if constexpr (requires { requires Order::value <= Algorithm::quickOrders; })
-                        return algorithm(order, false, together<elements>(views, first, group)...);
-                    else return compute<Order>(algorithm, size, false, together<elements>(views, first, group)...);
-                }
-                ();
-                if (doubtful) [[unlikely]]
-                    decide(doubtful, first, group);
-            });
+        // With copies of the views, which stay in registers.
+        const auto step = [&, ... own = views ](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
+            const unsigned doubtful = [&]() __attribute__((always_inline)) {
+                if constexpr (requires { requires Order::value <= Algorithm::quickOrders; })
+                    return algorithm(order, false, together<elements>(own, first, group)...);
+                else return compute<Order>(algorithm, size, false, together<elements>(own, first, group)...);
+            }
+            ();
+            if (doubtful) [[unlikely]]
+                decide(doubtful, first, group);
+        };
+        inGroups<width>(objects, step);
     };
     const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
         squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
