@@ -123,7 +123,7 @@ template <class Members, class Row> [[gnu::always_inline]] inline auto placesOf(
         for (int l = 0; l < Members::lanes; ++l) places.first[l] = alone(members[l].at(rowOf(l, row), 0));
         return places;
     } else {
-        return [&](int l, std::ptrdiff_t j) { return members[l].at(rowOf(l, row), j); };
+        return [&members, row](int l, std::ptrdiff_t j) { return members[l].at(rowOf(l, row), j); };
     }
 }
 template <int n, Elements elements, class Real, class Place> [[gnu::always_inline]] inline void loadFrom(Real* values, const Place& place) {

@@ -25,7 +25,6 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver {
     static constexpr int leastKnown = shared ? 3 : 2;
-
     template <class Real> struct Factors { Real rows[largestKnown][largestKnown]; };
 
     template <int n, class Real, class M> static void load(Constant<n>, Factors<Real>& l, const M& from) {

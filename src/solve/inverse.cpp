@@ -24,29 +24,10 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     static constexpr int leastKnown = 2, quickOrders = 3;
 
-    template <int n, class Source, class Destination>
-    [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
-        using Real = Side<T, Source::lanes>;
-        if constexpr (n <= 4) return invert<n>(source, destination);
-        SquareOf<Real, n> a, inverse;
-        loadSquares(a, source);
-        IndexOf<Real> rows[n];
-        const unsigned out = objectsIn(eliminate(a, inverse, rows));
-        const auto placeOf = [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; };
-        storeMatrices(inverse, destination, out, Constant<n>{}, Constant<n>{}, placeOf);
-        return out;
-    }
-    template <class Source, class Destination>
-    unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
-        using Real = Side<T, Source::lanes>;
-        Buffer<Real, int> a(n, n);
-        return eliminate(Elimination(a, n), n, careful, source, destination);
-    }
-
-private:
     // By closed forms.
     template <int n, class Source, class Destination>
-    [[gnu::always_inline]] unsigned invert(const Source& source, const Destination& destination) const {
+        requires(n <= 4)
+    [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
         constexpr bool single = std::is_same_v<T, float>;
         SquareOf<Real, n> a, inverse;
@@ -61,11 +42,9 @@ private:
             out = invert4Alone(a, inverse);
             if (!out) storeSquares(inverse, destination);
         } else if constexpr (n == 4) {
-            const auto accept = [&](const Real& determinant) __attribute__((always_inline)) {
-                return isTrusted(determinant, largestOf(a));
-            };
-            invert4(
-                a, accept, [&](int i, const Real* row) __attribute__((always_inline)) { storeRow<n>(row, destination, i); });
+            const auto accept = [&](const Real& det) __attribute__((always_inline)) { return isTrusted(det, largestOf(a)); };
+            const auto store = [&](int i, const Real* row) __attribute__((always_inline)) { storeRow<n>(row, destination, i); };
+            invert4(a, accept, store);
         } else {
             const Real largest = largestOf(a);
             Real determinant;
@@ -79,6 +58,26 @@ private:
                 invertOthers<n>(out, source, destination);
         return out;
     }
+    template <int n, class Source, class Destination>
+        requires(n > 4)
+    unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
+        using Real = Side<T, Source::lanes>;
+        SquareOf<Real, n> a, inverse;
+        loadSquares(a, source);
+        IndexOf<Real> rows[n];
+        const unsigned out = objectsIn(eliminate(a, inverse, rows));
+        storeMatrices(inverse, destination, out, Constant<n>{}, Constant<n>{},
+                      [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
+        return out;
+    }
+    template <class Source, class Destination>
+    unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
+        using Real = Side<T, Source::lanes>;
+        Buffer<Real, int> a(n, n);
+        return eliminate(Elimination(a, n), n, careful, source, destination);
+    }
+
+private:
     // Nothing has been stored if there is a doubt. Then others take the place of the doubtful members.
     template <int n, class Source, class Destination>
     [[gnu::noinline]] void invertOthers(unsigned out, Source source, Destination destination) const {

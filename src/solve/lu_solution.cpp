@@ -23,7 +23,6 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 // The factors of one matrix for all systems have the reciprocals of the pivots on the diagonal.
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     static constexpr int leastKnown = shared ? 3 : 2;
-
     template <class Real> struct Factors {
         Real rows[largestKnown][largestKnown];  // in the order of the pivots
         int32_t places[largestKnown];           // of one matrix for all systems
@@ -45,8 +44,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             loadRow<n>(stored, b, 0);
             for (int i = 0; i < n; ++i) x[i] = stored[factors.places[i]];
         } else {
-            constexpr int only = 0;  // row, to which the places refer
-            const auto stored = placesOf(b, only);
+            const auto stored = placesOf(b, 0);
             for (int i = 0; i < n; ++i) vmkm::load<1, B::lanes, T>(x + i, [&](int l, int) { return stored(l, place(pivotOrder[l], i)); });
         }
 #pragma GCC unroll 6

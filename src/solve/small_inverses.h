@@ -7,7 +7,7 @@
 #include "solve/inverse4.h"
 #include "solve/minors.h"
 
-// Inverses of orders 2 to 6, several side by side in registers. Each function says for which matrices it cannot answer.
+// Inverses of orders 2 to 6, several side by side in registers. Those of orders 2 to 4 hold if the determinant is trusted.
 namespace vmkm {
 
 // A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
@@ -25,13 +25,13 @@ template <int n, class Value> [[gnu::always_inline]] inline Value power(const Va
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
 
-// This tells it of most by their largest elements.
+// Most are trusted for the largest elements alone.
 template <int n, class Value> [[gnu::always_inline]] inline Mask<Value> isLarge(const Value& determinant, const Value& largest) {
     using T = NumberOf<Value>;
     constexpr T scale = 1 << 13;
     return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, Value{} + least<T> * scale);
 }
-// The members whose determinants are not trusted, by the terms of the others.
+// The members whose determinants are not trusted.
 template <int n, class Value, class Members>
 [[gnu::noinline, gnu::flatten]] unsigned doubtful(Value determinant, Value largest, const Members& members) {
     using T = NumberOf<Value>;
@@ -49,11 +49,6 @@ template <int n, class Value, class Members>
     return objectsIn(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
 
-template <class Value, int n> [[gnu::always_inline]] inline void scale(SquareOf<Value, n>& a, const Value& factor) {
-#pragma GCC unroll unrolled
-    for (int e = 0; e < n * n; ++e) a.all[e] = a.all[e] * factor;
-}
-
 template <class Value> [[gnu::always_inline]] inline Value invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, a[1 - i][j], a[i][j]); };
@@ -63,22 +58,16 @@ template <class Value> [[gnu::always_inline]] inline Value invert2(const SquareO
     return choose(magnitude(row(0, 0)) < Value{} + std::numeric_limits<NumberOf<Value>>::min(), Value{}, determinant);
 }
 
-// The determinant by its first column, from the first row of its multiple of the inverse. The order is that of the rows.
-template <Order order, class Value, int n>
-[[gnu::always_inline]] inline Value determinant(const SquareOf<Value, n>& a, const SquareOf<Value, n>& multiple) {
-    std::array<Value, n> terms;
-    for (int r = 0; r < n; ++r) terms[r] = a[r][0] * multiple[0][r];
-    return sum<order>(terms);
-}
-
+// The order is that in which the terms of the determinant are added.
 template <Order order, class Value> [[gnu::always_inline]] inline Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
             inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
         }
-    const Value det = determinant<order>(a, inverse);
-    scale(inverse, 1 / det);
+    const Value det = sum<order>(std::array{a[0][0] * inverse[0][0], a[1][0] * inverse[0][1], a[2][0] * inverse[0][2]});
+    const Value reciprocal = 1 / det;
+    for (Value& element : inverse.all) element = element * reciprocal;
     return det;
 }
 
