@@ -93,15 +93,14 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     {
         const unsigned ownMode = _mm_getcsr();
         _mm_setcsr(callersMode);
-        const int64_t threads = omp_get_num_threads(), thread = omp_get_thread_num();
+        const int64_t threads = omp_get_num_threads(), thread = omp_get_thread_num();  // no more than groups: each has some
         const int64_t first = groups * thread / threads * group;
         const int64_t end = std::min<int64_t>(count, groups * (thread + 1) / threads * group);
         const double begin = thread ? 0 : omp_get_wtime();
-        if (first < end) {
-            const auto members = static_cast<int32_t>(end - first);
-            const vmkmStatusCode status = slice(context, static_cast<int32_t>(first), members, blocks.get() + thread * bytes);
+        void* const ownScratch = blocks.get() + thread * bytes;
+        if (const auto status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), ownScratch)) {
 #pragma omp critical
-            if (status && first < failure.first) failure = {first, status};
+            if (first < failure.first) failure = {first, status};
         }
         if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
         _mm_setcsr(ownMode);
