@@ -8,7 +8,7 @@
 namespace vmkm {
 namespace {
 
-// Adjacent columns in registers, with what vmkm::Row has too.
+// Adjacent elements of a row, with the operations of vmkm::Row: each may be that of several matrices.
 template <class Real, int n> struct Columns {
     Real column[n];
 
@@ -46,14 +46,15 @@ template <class V> struct HalfRows {
 template <Stepping by, class Columns, bool isFirst = false, class Real, class Rows, class Multiples>
 [[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows& a,
                                            const Multiples& multiples) {
-    if (!isFirst && !k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
+    if constexpr (!isFirst)
+        if (!k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
     const auto load = [&](const auto& row) __attribute__((always_inline)) {
         return Columns::gather([&](int c) __attribute__((always_inline)) { return Real(row[j + c]); });
     };
     const auto store = [&](const Columns& columns, const auto& row) __attribute__((always_inline)) {
         columns.scatter([&](int c, Real x) __attribute__((always_inline)) { row[j + c] = x; });
     };
-    const Columns before = load(multiples);
+    const Columns before = isFirst ? Columns{} : load(multiples);
     const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
         Columns columns = load(row);
         if (!isFirst) store(columns = Real(row[k - 1]) * before + columns, row);
