@@ -8,7 +8,7 @@
 namespace vmkm {
 namespace {
 
-// Adjacent elements of a row, with the operations of vmkm::Row: each may be that of several matrices.
+// Adjacent elements of a row.
 template <class Real, int n> struct Columns {
     Real column[n];
 
@@ -140,8 +140,7 @@ template <Stepping by, class Real, class Rows, class Multiples>
                                                          HalfRow<V>{&multiples->a + half});
                     }
                 } else {
-                    using Several = std::conditional_t<by == inTurn && lanesOf<Real> == 1, Row<T, 1>, Columns<Real, columns>>;
-                    reflect<by, Several>(k, j, height, coefficient, a, multiples);
+                    reflect<by, Columns<Real, columns>>(k, j, height, coefficient, a, multiples);
                 }
             });
     }
@@ -167,6 +166,19 @@ template <class T, class Rows>
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
+    // In registers, one matrix takes as long as several.
+    template <int n, class Source, class Destination>
+        requires(Source::lanes == 1)
+    unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
+        using Real = Vector<T, fullLanes<T>>;
+        Buffer<Real, Constant<n>> a(order, order);
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) a[i][j] = filled(load(src[0].at(i, j)));
+        if (decomposeByCall<inTurn, Real>(a, order, order)) return 1;
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) store(dst[0].at(i, j), T{a[i][j][0]});
+        return 0;
+    }
     template <class Size, class Source, class Destination>
     unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
@@ -178,7 +190,7 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
         const unsigned out = [&, height = height, width = width]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T> && !isConstant) {
+            if constexpr (std::is_same_v<Real, T>) {
                 T multiples[largestInBuffer];
                 const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
                 return decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);
