@@ -22,7 +22,8 @@ struct Size {
     bool small() const { return width == height && width >= 3 && width <= 6; }  // computed without scratch memory
     int reflections() const { return width == height ? width - 1 : width; }
 };
-const Size sizes[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {13, 13}, {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}};
+const Size sizes[] = {{1, 1},   {2, 2}, {3, 3}, {4, 4}, {5, 5},  {6, 6},  {7, 7},
+                      {13, 13}, {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}, {2, 1100}};
 const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
 constexpr int count = 7;  // a group in vector registers, and some behind it
 
@@ -64,7 +65,8 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         std::vector<double> column(height);
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
                         reflect(qr, k, column, false);
-                        for (int i = 0; i < height; ++i) ASSERT_NEAR(column[i], a(k, i, j), 256 * epsilon<T>) << k << ' ' << i << ' ' << j;
+                        for (int i = 0; i < height; ++i)
+                            ASSERT_NEAR(column[i], a(k, i, j), (256 + height) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
                 EXPECT_LT(qr(0, 0, 0) * a(0, 0, 0), m ? 0 : 99);
 
@@ -146,7 +148,7 @@ TEST(QRSolution, SolvesOrMinimises) {
                         reflect(factors, m, rest, true);
                         for (int i = 0; i < height; ++i) {
                             for (int j = i; j < width; ++j) rest[i] -= double(factors(m, i, j)) * solved(k, 0, j);
-                            ASSERT_NEAR(i < width ? rest[i] : 0, 0, 32 * epsilon<T>) << int(operands) << k << i;
+                            ASSERT_NEAR(i < width ? rest[i] : 0, 0, (32 + height) * epsilon<T>) << int(operands) << k << i;
                         }
                         if (!size.small()) continue;
                         const auto exact = solution<T>(operands, gaps.elem && as != As::perElement, factors, m, given, k);

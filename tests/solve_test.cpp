@@ -122,6 +122,23 @@ TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
     });
 }
 
+// Of triangular factors with 2 on the diagonal and 1/2 below it, solutions in place are exact.
+TEST(Solve, MoreEquationsThanABufferTakes) {
+    everywhere([]<class T, As as>() {
+        constexpr int n = 1100;
+        Objects<T, as, Kind::matrix> factors(n, n, 1);
+        Objects<T, as, Kind::vector> ofLU(1, n, 1), ofCholesky(1, n, 1);
+        std::vector<int32_t> order(n);
+        for (int i = 0; i < n; ++i) {
+            order[i] = i, ofLU.set(0, 0, i, i ? 3 : 2), ofCholesky.set(0, 0, i, i == 0 ? 0.5 : i < n - 1 ? 1 : 0.75);
+            for (int j = 0; j < n; ++j) factors.set(0, i, j, i == j ? 2 : i == j + 1 ? 0.5 : 0);
+        }
+        EXPECT_EQ(call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, as>(), factors, order.data(), ofLU, ofLU, n), vmkmOk);
+        EXPECT_EQ(call(VMKM_SINGLES(vmkmCholeskyBackSubst_mv).template get<T, as>(), factors, ofCholesky, ofCholesky, n), vmkmOk);
+        for (int i = 0; i < n; ++i) ASSERT_TRUE(ofLU(0, 0, i) == 1 && ofCholesky(0, 0, i) == 1) << i;
+    });
+}
+
 TEST(Solve, NoNaNBecomesANumber) {
     forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
         constexpr int count = 9, bad = 4;

@@ -8,7 +8,7 @@
 namespace vmkm {
 namespace {
 
-// Adjacent columns in registers, with what vmkm::Row has too.
+// Adjacent elements of a row.
 template <class Real, int n> struct Columns {
     Real column[n];
 
@@ -46,14 +46,15 @@ template <class V> struct HalfRows {
 template <Stepping by, class Columns, bool isFirst = false, class Real, class Rows, class Multiples>
 [[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows& a,
                                            const Multiples& multiples) {
-    if (!isFirst && !k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
+    if constexpr (!isFirst)
+        if (!k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
     const auto load = [&](const auto& row) __attribute__((always_inline)) {
         return Columns::gather([&](int c) __attribute__((always_inline)) { return Real(row[j + c]); });
     };
     const auto store = [&](const Columns& columns, const auto& row) __attribute__((always_inline)) {
         columns.scatter([&](int c, Real x) __attribute__((always_inline)) { row[j + c] = x; });
     };
-    const Columns before = load(multiples);
+    const Columns before = isFirst ? Columns{} : load(multiples);
     const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
         Columns columns = load(row);
         if (!isFirst) store(columns = Real(row[k - 1]) * before + columns, row);
@@ -139,8 +140,7 @@ template <Stepping by, class Real, class Rows, class Multiples>
                                                          HalfRow<V>{&multiples->a + half});
                     }
                 } else {
-                    using Several = std::conditional_t<by == inTurn && lanesOf<Real> == 1, Row<T, 1>, Columns<Real, columns>>;
-                    reflect<by, Several>(k, j, height, coefficient, a, multiples);
+                    reflect<by, Columns<Real, columns>>(k, j, height, coefficient, a, multiples);
                 }
             });
     }
@@ -166,6 +166,19 @@ template <class T, class Rows>
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
+    // In registers, one matrix takes as long as several.
+    template <int n, class Source, class Destination>
+        requires(Source::lanes == 1)
+    unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
+        using Real = Vector<T, fullLanes<T>>;
+        Buffer<Real, Constant<n>> a(order, order);
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) a[i][j] = filled(load(src[0].at(i, j)));
+        if (decomposeByCall<inTurn, Real>(a, order, order)) return 1;
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) store(dst[0].at(i, j), T{a[i][j][0]});
+        return 0;
+    }
     template <class Size, class Source, class Destination>
     unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
@@ -177,7 +190,7 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
         const unsigned out = [&, height = height, width = width]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T> && !isConstant) {
+            if constexpr (std::is_same_v<Real, T>) {
                 T multiples[largestInBuffer];
                 const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
                 return decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);

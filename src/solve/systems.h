@@ -30,11 +30,13 @@ template <class Real, class Members, class Order>
     return out;
 }
 
-// `Shared` are the factors of the one matrix of all systems, which is read once, or void.
+// `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` is for more equations than a buffer
+// takes.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr int quickOrders = 4, leastKnown = Solver::leastKnown;
     static constexpr bool anyOrderInGroups = !std::is_void_v<Shared>;
     const Shared* shared;
+    T* memory = nullptr;
 
     template <int n, class B, class X, class... M>
     unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
@@ -53,39 +55,26 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
     template <class Size, class B, class X, class... M>
     unsigned operator()(Size size, bool careful, const B& b, const X& to, const M&... matrix) const {
         using Real = Side<T, X::lanes>;
-        Buffer<Real, int> room(1, equations(size));
-        Real* const x = room[0];
-        x[0] = Real{};  // GCC does not see that there is an equation
-        loadRow(x, b, 0, equations(size));
-        if (careful) multiply<Real>(x, equations(size), T{1} / largerUnit);
-        Solver::template solve<Real>(size, x, matrix[0]...);
-        if (careful) multiply<Real>(x, unknowns(size), largerUnit);
-        return storeSolutions(x, to, unknowns(size), careful);
+        Buffer<Real, int> buffer(1, equations(size));
+        const auto solve = [&](auto x) __attribute__((always_inline)) {
+            if (careful) multiply<Real>(x, equations(size), T{1} / largerUnit);
+            Solver::template solve<Real>(size, x, matrix[0]...);
+            if (careful) multiply<Real>(x, unknowns(size), largerUnit);
+        };
+        if constexpr (X::lanes == 1) {
+            const AdjacentRow<T> x{memory ? memory : buffer[0]};
+            for (int i = 0; i < equations(size); ++i) x[i] = load(b[0].at(0, i));
+            solve(x);
+            if (!careful && !(magnitude(T(x[0])) < std::numeric_limits<T>::max())) return 1;
+            for (int i = 0; i < unknowns(size); ++i) store(to[0].at(0, i), T(x[i]));
+            return 0;
+        } else {
+            loadRow(buffer[0], b, 0, equations(size));
+            solve(buffer[0]);
+            return storeSolutions(buffer[0], to, unknowns(size), careful);
+        }
     }
 };
-
-// One system with more equations than a buffer takes, in memory: in that of the solution, or in the caller's scratch memory if it needs
-// more.
-template <class Solver, Elements elements, class T, class Size, class B, class X, class... M>
-[[gnu::noinline]] void solveInPlace(Size size, T* scratch, const B& b, const X& solution, const M&... matrix) {
-    const auto solve = [&](auto x) {
-        const auto from = rowInPlace<elements>(b, 0);
-        T largest = 0;
-        for (int i = 0; i < equations(size); ++i) {
-            const T element = from[i];
-            x[i] = element, largest = larger(magnitude(element), largest);
-        }
-        const T unit = largest > std::numeric_limits<T>::max() / largerUnit ? largerUnit : 1;
-        multiply<T>(x, equations(size), 1 / unit);
-        Solver::template solve<T>(size, x, matrix...);
-        multiply<T>(x, unknowns(size), unit);
-        return x;
-    };
-    const auto to = rowInPlace<elements>(solution, 0);
-    if (equations(size) == unknowns(size)) return void(solve(to));
-    const auto x = solve(AdjacentRow<T>{scratch});
-    for (int i = 0; i < unknowns(size); ++i) to[i] = T(x[i]);
-}
 
 template <class Solver, Elements elements, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
@@ -94,21 +83,29 @@ template <class Solver, Elements elements, class Factors, class... M>
         order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
 }
 
-// `scratch` is only for systems that are not square.
+// Systems with more equations than a buffer takes, one after another.
+template <Elements elements, class Size, class T, class Systems, class... Views>
+[[gnu::noinline]] void solveLarge(Size size, std::ptrdiff_t count, T* scratch, Systems systems, const Views&... views) {
+    systems.memory = scratch ? scratch : static_cast<T*>(__builtin_alloca(equations(size) * sizeof(T)));
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (const bool careful : {false, true})
+            if (!compute<Size>(systems, size, careful, together<elements>(views, k, Group<1>{})...)) break;
+}
+
+// `scratch` has room for the equations, or is null if they are as many as the unknowns.
 template <class Solver, Elements elements, bool shared, class Size, class T, class Count, class B, class X, class... M>
 [[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, Count count, T* scratch, const B& b, const X& x, const M&... matrix) {
-    if (!Buffer<T, int>::fits(1, equations(size))) {
-        for (std::ptrdiff_t k = 0; k < count; ++k)
-            solveInPlace<Solver, elements>(size, scratch, b.member(k), x.member(k), matrix.member(k)...);
-        return vmkmOk;
-    }
+    const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
+        if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<elements>(size, count, systems, b, x, matrix...);
+        return solveLarge<elements>(size, count, scratch, systems, b, x, matrix...), vmkmOk;
+    };
     if constexpr (shared) {
         using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
         Factors factors;
         if (isKnown(squareOrder(size))) loadShared<Solver, elements>(squareOrder(size), factors, matrix...);
-        return sideBySide<elements>(size, count, Systems<Solver, T, Factors>{{}, &factors}, b, x, matrix...);
+        return solve(Systems<Solver, T, Factors>{{}, &factors});
     } else {
-        return sideBySide<elements>(size, count, Systems<Solver, T, void>{}, b, x, matrix...);
+        return solve(Systems<Solver, T, void>{});
     }
 }
 
