@@ -1,5 +1,5 @@
+#include "arithmetic/inverse4.h"
 #include "fixed3d/matrix4.h"
-#include "solve/inverse4.h"
 
 namespace vmkm {
 namespace {

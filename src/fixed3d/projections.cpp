@@ -1,5 +1,5 @@
+#include "arithmetic/inverse4.h"
 #include "fixed3d/points.h"
-#include "solve/inverse4.h"
 
 // Points of a world as a screen shows them, and the way back.
 namespace vmkm {

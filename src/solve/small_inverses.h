@@ -1,10 +1,10 @@
 #pragma once
 #include <concepts>
 
+#include "arithmetic/inverse4.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
 #include "solve/elimination.h"
-#include "solve/inverse4.h"
 #include "solve/minors.h"
 
 // Inverses of orders 2 to 6, several side by side in registers. Those of orders 2 to 4 hold if the determinant is trusted.
