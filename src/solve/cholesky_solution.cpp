@@ -24,6 +24,7 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 }
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver {
+    using Alone = CholeskySolver;
     static constexpr int leastKnown = shared ? 3 : 2;
     template <class Real> struct Factors { Real rows[largestKnown][largestKnown]; };
 

@@ -106,6 +106,8 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static constexpr int leastKnown = 3;   // the first order that is a constant
     static constexpr int quickOrders = 0;  // up to this order, the way to a function would take as long as the algorithm
     static constexpr bool anyOrderInGroups = true;
+    // What computes a member of any order alone, which may be the same for several algorithms.
+    template <class Self> static const Self& alone(const Self& self) { return self; }
 };
 
 // An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
@@ -125,7 +127,7 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
     const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
-        return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
+        return compute<Size>(Algorithm::alone(algorithm), size, careful, together<elements>(views, k, Group<1>{})...) != 0;
     };
     const auto decide = [&](unsigned doubtful, std::ptrdiff_t first, auto group) __attribute__((noinline)) {
         for (std::size_t l = 0; l < group.size(); ++l)

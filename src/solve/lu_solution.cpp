@@ -22,6 +22,7 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 // The factors of one matrix for all systems have the reciprocals of the pivots on the diagonal.
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
+    using Alone = LUSolver<T, elements, array, false>;
     static constexpr int leastKnown = shared ? 3 : 2;
     template <class Real> struct Factors {
         Real rows[largestKnown][largestKnown];  // in the order of the pivots

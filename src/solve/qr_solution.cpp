@@ -30,6 +30,7 @@ template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::alw
 }
 
 template <class T, Elements elements, bool shared> struct QRSolver {
+    using Alone = QRSolver<T, Elements::adjacent, false>;
     static constexpr int leastKnown = 3;
     static constexpr const DotOrders& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
                                                : shared                      ? nextRowFirst

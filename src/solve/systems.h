@@ -7,6 +7,7 @@
 //     solve(order, factors, b, x, matrix...)  from the members of b to numbers x
 // and for all others
 //     solve<Real>(size, x, matrix...)  from right-hand sides to solutions, in x; the matrix is the same for all of them
+// Solvers that do the last alike name one of them as `Alone`, whose machine code serves all.
 // When a number overflows on the way, the system is solved once more, in a larger unit.
 namespace vmkm {
 
@@ -37,6 +38,8 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
     static constexpr bool anyOrderInGroups = !std::is_void_v<Shared>;
     const Shared* shared;
     T* memory = nullptr;
+
+    static auto alone(const Systems&) { return Systems<typename Solver::Alone, T, void>{}; }
 
     template <int n, class B, class X, class... M>
     unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
@@ -97,7 +100,7 @@ template <class Solver, Elements elements, bool shared, class Size, class T, cla
 [[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, Count count, T* scratch, const B& b, const X& x, const M&... matrix) {
     const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
         if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<elements>(size, count, systems, b, x, matrix...);
-        return solveLarge<elements>(size, count, scratch, systems, b, x, matrix...), vmkmOk;
+        return solveLarge<elements>(size, count, scratch, systems.alone(systems), b, x, matrix...), vmkmOk;
     };
     if constexpr (shared) {
         using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
