@@ -95,9 +95,13 @@ void copyInPlace(const Source& src, const Destination& dst, int height, int widt
     }
 }
 
-// The size of a matrix, whose order is a constant where it is known.
+// The size of a matrix, or of its system: an order, which is a constant where it is known, or a shape.
 constexpr int squareOrder(int order) { return order; }
 constexpr int squareOrder(Shape shape) { return shape.width == shape.height ? shape.width : 0; }
+template <class Order> constexpr Order unknowns(Order order) { return order; }
+constexpr int unknowns(Shape shape) { return shape.width; }
+template <class Order> constexpr Order equations(Order order) { return order; }
+constexpr int equations(Shape shape) { return shape.height; }
 
 // What an algorithm is by default.
 template <class T, vmkmStatusCode status> struct Algorithm {

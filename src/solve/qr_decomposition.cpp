@@ -182,22 +182,18 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Size, class Source, class Destination>
     unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
-        constexpr bool isConstant = !std::is_same_v<Size, Shape>;
-        const auto [width, height] = [&] {
-            if constexpr (isConstant) return std::pair{size, size};
-            else return size;
-        }();
+        const auto height = equations(size), width = unknowns(size);
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
-        const unsigned out = [&, height = height, width = width]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T>) {
-                T multiples[largestInBuffer];
-                const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-                return decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);
-            } else {
-                return decomposeByCall < isConstant ? inTurn : Stepping{4, 4}, Real > (a, height, width);
-            }
-        }();
+        unsigned out;
+        if constexpr (Source::lanes == 1) {
+            T multiples[largestInBuffer];
+            const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
+            out = decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);
+        } else {
+            constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
+            out = decomposeByCall<by, Real>(a, height, width);
+        }
         storeMatrices(a, dst, out, height, width, [](auto i) { return i; });
         return out;
     }

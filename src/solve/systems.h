@@ -11,11 +11,6 @@
 // When a number overflows on the way, the system is solved once more, in a larger unit.
 namespace vmkm {
 
-constexpr int unknowns(int order) { return order; }
-constexpr int unknowns(Shape shape) { return shape.width; }
-constexpr int equations(int order) { return order; }
-constexpr int equations(Shape shape) { return shape.height; }
-
 constexpr int largerUnit = 1 << 16;
 template <class Real, class X> void multiply(const X& x, int count, NumberOf<Real> factor) {
     for (int i = 0; i < count; ++i) x[i] = Real(x[i]) * forAll<Real>(factor);
