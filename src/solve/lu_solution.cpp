@@ -68,12 +68,9 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
 
     template <class Real, class X, class M, class Pivots> static void solve(int n, X& x, const M& matrix, const Pivots& pivotOrder) {
         const auto rowOf = [&](int i) { return place(pivotOrder, i); };
-        for (int i = 0; i < n; ++i) {  // puts the right-hand side in the order of the pivots
-            int from = rowOf(i);
-            for (int steps = 0; from < i && steps < n; ++steps) from = rowOf(from);  // where it has gone meanwhile
-            const Real old = x[i];
-            x[i] = Real(x[from]), x[from] = old;
-        }
+        const auto given = static_cast<Real*>(__builtin_alloca(n * sizeof(Real)));
+        for (int i = 0; i < n; ++i) given[i] = x[i];
+        for (int i = 0; i < n; ++i) x[i] = given[rowOf(i)];
         const auto productsOf = [&](const auto& row, int first, int end) {
             constexpr LongSums sums = longSums<T, array>(elements);
             const auto product = [&](std::ptrdiff_t j) { return forAll<Real>(row[j]) * Real(x[j]); };
