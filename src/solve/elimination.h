@@ -164,33 +164,25 @@ private:
         Real multiples[count][steps];
         // x less the multiples for row i + r of rows k + first to k + last - 1, in column j
         const auto less = [&](Real x, int r, int first, int last, int j) __attribute__((always_inline)) {
-#pragma GCC unroll 2
             for (int s = first; s < last; ++s) x = x - multiples[r][s] * a[k + s][j];
             return x;
         };
-#pragma GCC unroll 2
         for (int r = 0; r < count; ++r)
-#pragma GCC unroll 2
             for (int s = 0; s < steps; ++s) {
                 multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
                 if (!inverse) a[i + r][k + s] = multiples[r][s];
             }
         for (int j = inverse ? 0 : k + steps; j < order; ++j) {
             Real top[steps];  // read once: GCC does not see that no row changes it
-#pragma GCC unroll 2
             for (int s = 0; s < steps; ++s) top[s] = a[k + s][j];
-#pragma GCC unroll 2
             for (int r = 0; r < count; ++r) {
                 Real rest = a[i + r][j];
-#pragma GCC unroll 2
                 for (int s = 0; s < steps; ++s) rest = rest - multiples[r][s] * top[s];
                 a[i + r][j] = rest;
             }
         }
         if (inverse)
-#pragma GCC unroll 2
             for (int r = 0; r < count; ++r)
-#pragma GCC unroll 2
                 for (int s = 0; s < steps; ++s) a[i + r][k + s] = less(Real{}, r, s, steps, k + s);
     }
 };
