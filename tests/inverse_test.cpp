@@ -368,6 +368,27 @@ TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
     });
 }
 
+// A single pivot is nothing but rounding error, and that is larger than 1 itself.
+TEST(Inverse, IsRefusedIfOneRowDependsOnAllOthers) {
+    everywhere([]<class T, As as>() {
+        for (int n : orders) {
+            if (n == 1) continue;
+            Objects<T, as, Kind::matrices> src(n, n, 100), dst(n, n, 100);
+            std::minstd_rand random;
+            fill(src, [&](int, int, int) { return T(1e9) * (static_cast<int>(random() % 21) - 10); });
+            for (int k = 0; k < src.count; ++k)
+                for (int j = 0; j < n; ++j) {
+                    double sum = 0;
+                    for (int i = 0; i < n - 1; ++i) sum += src(k, i, j) * (i % 2 ? -1 : 2);
+                    src.set(k, n - 1, j, static_cast<T>(sum));
+                }
+            fill(dst, [](int, int, int) { return T(7); });
+            EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count), vmkmErrSingularMatrix) << n;
+            for (int k = 0; n <= 32 && k < src.count; ++k) EXPECT_EQ(dst(k, 0, 0), 7) << n << ' ' << k;  // none was taken for regular
+        }
+    });
+}
+
 // ---- Threads and arguments
 
 TEST(Inverse, GivesTheSameOnAnyNumberOfThreads) {

@@ -9,12 +9,15 @@ namespace vmkm {
 
 template <class Real> struct Pivots {
     using T = NumberOf<Real>;
+    Real noise{};           // the rounding error of a sum of elements
     Mask<Real> singular{};  // one is 0, or nothing but rounding error
     Real extreme{};         // the largest one, or the reciprocal of the smallest
 
+    Pivots() = default;
+    Pivots(int order, const Real& largestElement) : noise(largestElement * (T(4 * order) * std::numeric_limits<T>::epsilon())) {}
+
     // The pivot is what is left of a sum, in which elements of the matrix are multiplied with `factors` or less.
-    [[gnu::always_inline]] void add(const Real& pivot, const Real& reciprocal, const Real& factors, int order) {
-        const Real noise = Real{} + T(4 * order) * std::numeric_limits<T>::epsilon();
+    [[gnu::always_inline]] void add(const Real& pivot, const Real& reciprocal, const Real& factors) {
         singular = singular | !(magnitude(pivot) > factors * noise);
         extreme = larger(larger(magnitude(pivot), magnitude(reciprocal)), extreme);
     }
@@ -83,16 +86,17 @@ public:
             for (int j = 0; j < order; ++j) a[i][j] = a[i][j] * columns[j] * rows[i];
     }
 
-    // Replaces the matrices by their inverses, whose rows are exchanged: row k of matrix l belongs to column columns[k][l].
-    [[gnu::noinline]] static Pivots<Real> invert(Elimination a, Columns* columns) {
-        Pivots<Real> pivots;
+    // Replaces the matrices, with such elements, by their inverses, whose rows are exchanged: row k of matrix l belongs to column
+    // columns[k][l].
+    [[gnu::noinline]] static Pivots<Real> invert(Elimination a, Columns* columns, const Real& largest) {
+        Pivots<Real> pivots(a.order, largest);
         for (int k = 0; k < a.order; ++k) std::fill_n(columns[k], lanes, k);
         a.template takeSteps<true>([&](int k, const Columns& found) __attribute__((always_inline)) {
             Real factors{};
             for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
             for (int l = 0; l < lanes; ++l) std::swap(columns[k][l], columns[found[l]][l]);
             const Real reciprocal = 1 / a[k][k];
-            pivots.add(a[k][k], reciprocal, factors, a.order);
+            pivots.add(a[k][k], reciprocal, factors);
             return reciprocal;
         });
         return pivots;
@@ -103,7 +107,7 @@ public:
         Pivots<Real> pivots;
         a.template takeSteps<false>([&](int k, const Columns& found) __attribute__((always_inline)) {
             const Real pivot = a[k][k], reciprocal = 1 / pivot;
-            pivots.add(pivot, reciprocal, Real{}, a.order);
+            pivots.add(pivot, reciprocal, Real{});
             determinants.multiply(pivot);
             for (int l = 0; l < lanes; ++l) determinants.negative[l] ^= found[l] != k;
             return choose(pivot == Real{}, pivot, reciprocal);  // then all others are 0 too, or a NaN

@@ -12,7 +12,7 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
     if (scaled) a.scale(scales, scales + n);
-    const auto pivots = Elimination<Real>::invert(a, columns);
+    const auto pivots = Elimination<Real>::invert(a, columns, scaled ? Real{} + 1 : largestElement<Real>(a, n, n));
     for (int i = 0; i < n && scaled; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];
     const unsigned out = objectsIn(scaled ? pivots.singular : pivots.singular | pivots.areExtreme());

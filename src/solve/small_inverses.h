@@ -110,7 +110,7 @@ template <class Real> using IndexOf = typename IndicesOf<Real>::Type;
 template <class Value, int n>
 [[gnu::noinline]] Mask<Value> eliminate(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse, IndexOf<Value> (&columns)[n]) {
     SquareOf<Value, n> a = matrix;
-    Pivots<Value> pivots;
+    Pivots<Value> pivots(n, largestOf(a));
     for (int k = 0; k < n; ++k) columns[k] = IndexOf<Value>{} + k;
 #pragma GCC unroll 6
     for (int k = 0; k < n; ++k) {
@@ -129,7 +129,7 @@ template <class Value, int n>
             exchange(j, columns[k], columns[j]);
         }
         const Value reciprocal = 1 / a[k][k];
-        pivots.add(a[k][k], reciprocal, factors, n);
+        pivots.add(a[k][k], reciprocal, factors);
 #pragma GCC unroll 6
         for (int j = 0; j < n; ++j) a[k][j] = j == k ? reciprocal : a[k][j] * reciprocal;
 #pragma GCC unroll 6
