@@ -107,8 +107,9 @@ constexpr int equations(Shape shape) { return shape.height; }
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    static constexpr int leastKnown = 3;   // the first order that is a constant
-    static constexpr int quickOrders = 0;  // up to this order, the way to a function would take as long as the algorithm
+    static constexpr int leastKnown = 3;          // the first order that is a constant
+    static constexpr int quickOrders = 0;         // up to this order, the way to a function would take as long as the algorithm
+    static constexpr bool quickTogether = false;  // whether a whole group of known order takes no longer than one member
     static constexpr bool anyOrderInGroups = true;
     // What computes a member of any order alone, which may be the same for several algorithms.
     template <class Self> static const Self& alone(const Self& self) { return self; }
@@ -153,10 +154,10 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     };
     const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
         squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
-            constexpr bool isShort = many && Algorithm::quickOrders > 0;  // a whole group hardly takes longer than one member
-            if constexpr (!isShort)
+            constexpr bool allLanes = Algorithm::quickTogether || (many && Algorithm::quickOrders > 0);
+            if constexpr (!allLanes)
                 if (count == 1) return groups(Constant<1>{}, order, count);
-            if constexpr (many) groups(Constant<lanes>{}, order, count);
+            if constexpr (many || allLanes) groups(Constant<lanes>{}, order, count);
         });
     if (known) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;

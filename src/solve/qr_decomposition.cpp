@@ -166,19 +166,8 @@ template <class T, class Rows>
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
-    // In registers, one matrix takes as long as several.
-    template <int n, class Source, class Destination>
-        requires(Source::lanes == 1)
-    unsigned operator()(Constant<n> order, bool, const Source& src, const Destination& dst) const {
-        using Real = Vector<T, fullLanes<T>>;
-        Buffer<Real, Constant<n>> a(order, order);
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) a[i][j] = filled(load(src[0].at(i, j)));
-        if (decomposeByCall<inTurn, Real>(a, order, order)) return 1;
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) store(dst[0].at(i, j), T{a[i][j][0]});
-        return 0;
-    }
+    static constexpr bool quickTogether = true;
+
     template <class Size, class Source, class Destination>
     unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
