@@ -80,7 +80,7 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
     return out;
 }
 template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
-    static constexpr int leastKnown = largestKnown;  // up to there, determinants are sums
+    static constexpr int leastKnown = largestKnown + 1;  // up to there, determinants are sums
 
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {

@@ -4,7 +4,8 @@
 
 #include "solve/groups.h"
 
-// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for inverses and determinants.
+// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for inverses, determinants and,
+// transposed, LU decompositions.
 namespace vmkm {
 
 template <class Real> struct Pivots {

@@ -152,14 +152,14 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
         };
         inGroups<width>(objects, step);
     };
-    const bool known = withConstant<Algorithm::leastKnown, largestKnown>(
-        squareOrder(size), [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
-            constexpr bool allLanes = Algorithm::quickTogether || (many && Algorithm::quickOrders > 0);
-            if constexpr (!allLanes)
-                if (count == 1) return groups(Constant<1>{}, order, count);
-            if constexpr (many || allLanes) groups(Constant<lanes>{}, order, count);
-        });
-    if (known) return failed ? Algorithm::failure : vmkmOk;
+    const auto knownOrder = [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
+        constexpr bool allLanes = Algorithm::quickTogether || (many && Algorithm::quickOrders > 0);
+        if constexpr (!allLanes)
+            if (count == 1) return groups(Constant<1>{}, order, count);
+        if constexpr (many || allLanes) groups(Constant<lanes>{}, order, count);
+    };
+    if constexpr (Algorithm::leastKnown <= largestKnown)
+        if (withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), knownOrder)) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;
     if constexpr (many && Algorithm::anyOrderInGroups) {
         const std::ptrdiff_t rest = count % (2 * lanes);

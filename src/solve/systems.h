@@ -1,7 +1,7 @@
 #pragma once
 #include "solve/groups.h"
 
-// Solutions of linear systems with the result of a decomposition. A Solver has, for orders 3 to 6,
+// Solutions of linear systems with the result of a decomposition. A Solver has, for orders from its `leastKnown` to 6,
 //     Factors<Real>                    what it keeps of a matrix
 //     load(order, factors, matrix...)
 //     solve(order, factors, b, x, matrix...)  from the members of b to numbers x
