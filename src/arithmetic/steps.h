@@ -31,6 +31,25 @@ template <class T, int step, int partials> struct SteppedSum {
 };
 template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
+// The same of n terms, a constant: what the order makes of them needs no loop. The terms are formed one partial sum after the other, which
+// needs fewer registers.
+template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline auto sumOfKnown(const Term& term) {
+    using Value = decltype(term(0));
+    constexpr int whole = n / by.step * by.step, partials = whole ? by.partials : 1;
+    struct {
+        const Term& term;
+        [[gnu::always_inline]] Value operator[](int l) const {
+            // +0 changes nothing in a product that is the right operand of its first addition.
+            Value partial = whole == partials && partials < 8 && l && l >= partials / 2 ? term(l) : Value{} + term(l);
+            for (int k = l + partials; k < whole; k += partials) partial = partial + term(k);
+            return partial;
+        }
+    } const partial{term};
+    Value total = whole ? sum<partialsOrder<T, partials>()>(partial) : Value{};
+    for (int k = whole; k < n; ++k) total = total + term(k);
+    return total;
+}
+
 // The same of one object, or of several side by side: then the partial sums are formed one after the other, which needs fewer registers.
 template <Stepping by, class Real, class Term>
 [[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {

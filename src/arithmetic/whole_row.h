@@ -1,0 +1,71 @@
+#pragma once
+#include <xmmintrin.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "arithmetic/lanes.h"
+
+namespace vmkm {
+
+// n adjacent elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
+// what both hold is computed twice, each time the same, and stored twice. Fewer elements than a register has lanes stand in its first ones.
+// Reads and writes exactly n elements, at any address.
+template <class T, int n> struct WholeRow {
+    static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
+    using Register = Vector<T, lanes>;
+    Register part[registers];
+
+    // The element in lane 0 of register r.
+    static constexpr int first(int r) { return std::max(0, std::min(r * lanes, n - lanes)); }
+
+    [[gnu::always_inline]] static WholeRow load(const T* p) {
+        WholeRow row;
+        for (int r = 0; r < registers; ++r)
+            if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r));
+            else if constexpr (n == 1) row.part[r] = Register{loadWhole<T>(p)};
+            else if constexpr (n == 2) row.part[r] = two(p);
+            else row.part[r] = _mm_movelh_ps(two(p), _mm_set_ss(loadWhole<float>(p + 2)));
+        return row;
+    }
+    // The last register first: lanes that another register holds too may have anything in them.
+    [[gnu::always_inline]] void store(T* p) const {
+        for (int r = registers - 1; r >= 0; --r)
+            if constexpr (n >= lanes) std::memcpy(static_cast<void*>(p + first(r)), part + r, sizeof(Register));
+            else if constexpr (n == 1) vmkm::store(p, T{part[r][0]});
+            else {
+                _mm_storel_pi(reinterpret_cast<__m64*>(p), part[r]);
+                if constexpr (n == 3) vmkm::store(p + 2, T{part[r][2]});
+            }
+    }
+
+    // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once.
+    template <class At> [[gnu::always_inline]] static WholeRow gather(const At& at) {
+        const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) __attribute__((always_inline)) {
+            return Register{first(r) + l >= r * lanes ? vmkm::load(at(first(r) + l)) : T{}...};
+        };
+        WholeRow row;
+        for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
+        return row;
+    }
+    template <class At> [[gnu::always_inline]] void scatter(const At& at) const {
+        for (int r = 0; r < registers; ++r)
+            for (int l = 0; l < std::min(lanes, n); ++l)
+                if (first(r) + l >= r * lanes) vmkm::store(at(first(r) + l), T{part[r][l]});
+    }
+
+    [[gnu::always_inline]] friend WholeRow operator+(WholeRow a, const WholeRow& b) {
+        for (int r = 0; r < registers; ++r) a.part[r] += b.part[r];
+        return a;
+    }
+    // By a number, or by one for each lane.
+    template <class Factor> [[gnu::always_inline]] friend WholeRow operator*(const Factor& a, WholeRow b) {
+        for (int r = 0; r < registers; ++r) b.part[r] = a * b.part[r];
+        return b;
+    }
+
+private:
+    static __m128 two(const float* p) { return _mm_castpd_ps(_mm_set_sd(loadWhole<double>(reinterpret_cast<const double*>(p)))); }
+};
+
+}  // namespace vmkm
