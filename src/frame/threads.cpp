@@ -24,14 +24,14 @@ constexpr double staysAwake = 1e-3;       // a worker waits at least so long for
 class Experience {
 public:
     void begin(double now) {
-        if (now - lastCall > staysAwake) chances = 0, alone = 0;
+        if (now - lastCall > staysAwake) chances = 0, timeAlone = 0;
         start = now;
     }
     // When call follows call, threads get another chance after some time without them.
-    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || alone > patience; }
+    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || timeAlone > patience; }
 
     void workedAlone(double now) {
-        alone += now - start;
+        timeAlone += now - start;
         wakingTakes -= 0.05 * (now - start);  // it may have been an accident
         lastCall = now;
     }
@@ -39,7 +39,7 @@ public:
         if (!chances) wakingTakes = now - start - ownShare, chances = mostChances;
         if (now - start < ownShare * threads) chances = mostChances, patience = firstPatience;
         else if (!--chances) patience *= 2;
-        alone = 0;
+        timeAlone = 0;
         lastCall = now;
     }
 
@@ -47,7 +47,7 @@ private:
     static constexpr double firstPatience = 1e-3;
     static constexpr int mostChances = 4;  // threads that woke up on one processor part after a call or two
     int chances = 0;
-    double wakingTakes = 20e-6, alone = 0, patience = firstPatience, start = 0, lastCall = 0;
+    double wakingTakes = 20e-6, timeAlone = 0, patience = firstPatience, start = 0, lastCall = 0;
 };
 thread_local Experience experience;
 
@@ -75,13 +75,13 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
-    const double alone = 1e-9 * static_cast<double>(nanoseconds);
-    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), alone / leastPerThread}));
+    const double onOneThread = 1e-9 * static_cast<double>(nanoseconds);
+    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), onOneThread / leastPerThread}));
     if (useful <= 1) return slice(context, 0, count, scratch.callers);
     experience.begin(omp_get_wtime());
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     std::unique_ptr<char, decltype(&std::free)> blocks(nullptr, &std::free);
-    const bool pays = experience.threadsPay(alone - alone / useful);
+    const bool pays = experience.threadsPay(onOneThread - onOneThread / useful);
     if (pays && bytes) blocks.reset(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * useful)));
     if (!pays || (bytes && !blocks)) {
         const vmkmStatusCode status = slice(context, 0, count, scratch.callers);
