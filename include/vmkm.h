@@ -3120,7 +3120,7 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * Returns the argument statuses and, for orders above 1:
- *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
+ *   vmkmErrSingularMatrix   An eigenvalue is 0, to within order * epsilon of the largest. The results are complete all the same.
  *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
@@ -3504,7 +3504,8 @@ vmkmStatusCode vmkmMulTranspose_m4_32f(const float* src1, const float* src2, flo
 vmkmStatusCode vmkmDet_m4_32f(const float* src, float* dst);
 /*
  * dst = inverse of src, det[0] = its determinant; `det` may be null.
- * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119; then `dst` is left as it is and det[0] becomes 0.
+ * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119, or nothing but rounding error; then `dst` is left as it is
+ * and det[0] becomes 0.
  */
 vmkmStatusCode vmkmInvert_m4_32f(const float* src, float* det, float* dst);
 
