@@ -74,7 +74,8 @@ template <class X> struct CholeskyDecomp {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination)
+            __attribute__((always_inline)) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
             return oneByOne(objects, [&](int k) {
