@@ -258,8 +258,8 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
         return diagonal || random() % 5 < unsigned(++calls / 50 % 6) ? 8 * std::uniform_real_distribution<>(-1, 1)(random) : 0;
     };
     everywhere([&]<class T, As as>() {
-        for (int n : {2, 4, 7}) {
-            const int count = 2001;
+        for (int n : {2, 4, 7, 70}) {
+            const int count = n < 70 ? 2001 : 16;
             Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
             Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
             fill(src, element);

@@ -61,14 +61,6 @@ template <Part part = Part::whole, class Matrices, class Members, class Height, 
                 store(to[l].at(rowOf(l, place(i)), j), numberOf(l, Real(a[i][j])));
 }
 
-// The unit in which a matrix is computed whose largest element has this magnitude: a power of two, for which its elements are neither so
-// small that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them
-// there may be small ones.
-template <class Real> Real unitFor(const Real& largest) {
-    constexpr auto huge = std::numeric_limits<NumberOf<Real>>::max() / 16;
-    const Real one = Real{} + 1;
-    return choose(largest < one, powerOfTwo(largest), choose(largest < Real{} + huge, one, one * 16));
-}
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
     Real largest[4] = {};  // of every fourth column: one after the other would wait
     for (int i = 0; i < height; ++i) {
@@ -80,14 +72,34 @@ template <class Real, class Matrices> Real largestElement(Matrices& a, int heigh
     return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
 }
 
-// Divides the matrices by their units.
-template <class Real, class Matrices> Real toUnit(Matrices& a, int height, int width) {
-    const Real unit = unitFor(largestElement<Real>(a, height, width)), reciprocal = 1 / unit;
+template <class T> bool areOnes(const T* numbers, int count) {
+    return std::all_of(numbers, numbers + count, [](T x) { return x == 1; });
+}
+// Divides each column of a matrix by its own unit: a power of two, for which its elements are neither so small that their reciprocals
+// overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there may be small ones.
+template <class T, class Rows> void toUnits(Rows& a, T* units, int height, int width) {
+    constexpr T huge = std::numeric_limits<T>::max() / 16;
+    std::fill_n(units, width, T{});
     for (int i = 0; i < height; ++i) {
         const auto row = a[i];
-        for (int j = 0; j < width; ++j) row[j] = row[j] * reciprocal;
+        for (int j = 0; j < width; ++j) units[j] = larger(magnitude(T(row[j])), units[j]);
     }
-    return unit;
+    for (int j = 0; j < width; ++j) units[j] = units[j] < 1 ? powerOfTwo(units[j]) : units[j] < huge ? 1 : 16;
+    if (areOnes(units, width)) return;
+    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
+    for (int i = 0; i < height; ++i) {
+        const auto row = a[i];
+        for (int j = 0; j < width; ++j) row[j] = row[j] * units[j];
+    }
+    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
+}
+// Of its factors, only the upper one is in these units.
+template <class T, class Rows> void fromUnits(Rows& a, const T* units, int width) {
+    if (areOnes(units, width)) return;
+    for (int i = 0; i < width; ++i) {
+        const auto row = a[i];
+        for (int j = i; j < width; ++j) row[j] = row[j] * units[j];
+    }
 }
 
 // In the caller's memory, for orders that are too large for a buffer.
