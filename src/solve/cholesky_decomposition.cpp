@@ -70,8 +70,9 @@ constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
 
 template <class X> struct CholeskyDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
-                                         SquareShape shape, CountOf<X> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
+                                                                typename X::template Operand<D, T> dst, SquareShape shape,
+                                                                CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;

@@ -193,8 +193,9 @@ private:
 
 template <class A> struct LUDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
-                                         typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
+                                                                typename A::template Operand<D, T> dst, SquareShape shape,
+                                                                CountOf<A> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, dst))
             return failure;

@@ -198,8 +198,8 @@ constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
 
 template <class X> struct QRDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
+                                                                typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
             __attribute__((always_inline)) {
