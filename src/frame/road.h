@@ -64,7 +64,7 @@ template <class Many, class Kernel, class... Views>
 template <class T, class Many, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode forMembers(Many many, const Work& work, Scratch scratch, const Kernel& kernel,
                                                         const Views&... views) {
-    const auto run = [&]<Elements elements>() {
+    const auto run = [&]<Elements elements>() __attribute__((always_inline)) {
         constexpr bool adjacent = elements == Elements::adjacent;
         if constexpr (std::is_same_v<Many, Once>) {
             const auto known = [&](const auto&... arguments) __attribute__((always_inline)) {

@@ -79,7 +79,8 @@ template <class T, class... Operands> bool areAdjacent(const Operands&... operan
 
 // How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
 enum class Elements { adjacent, strided, scattered };
-template <class T, class Use, class... Operands> auto withElements(const Use& use, const Operands&... operands) {
+template <class T, class Use, class... Operands>
+[[gnu::always_inline]] inline auto withElements(const Use& use, const Operands&... operands) {
     if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::scattered>();
     else if (areAdjacent<T>(operands...)) return use.template operator()<Elements::adjacent>();
     else return use.template operator()<Elements::strided>();

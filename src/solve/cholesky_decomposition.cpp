@@ -49,6 +49,7 @@ template <Stepping by, class T, class Rows> [[gnu::noinline]] bool decomposeInUn
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
+    static constexpr int leastKnown = 1;
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
@@ -69,12 +70,14 @@ constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
 
 template <class X> struct CholeskyDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
-                                         SquareShape shape, CountOf<X> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
+                                                                typename X::template Operand<D, T> dst, SquareShape shape,
+                                                                CountOf<X> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination)
+            __attribute__((always_inline)) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
             return oneByOne(objects, [&](int k) {

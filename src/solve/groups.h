@@ -124,11 +124,11 @@ constexpr int equations(Shape shape) { return shape.height; }
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    static constexpr int leastKnown = 3;                     // the first order that is a constant
-    static constexpr int quickOrders = 0;                    // up to this order, the way to a function would take as long as the algorithm
-    static constexpr bool quickTogether = false;             // whether a whole group of known order takes no longer than one member
-    static constexpr int largestInGroups = largestInBuffer;  // larger members are computed one by one
-    static constexpr bool plainlyFirst = false;              // whether what is in doubt in a group may be none for one member
+    static constexpr int leastKnown = 3;          // the first order that is a constant
+    static constexpr int quickOrders = 0;         // up to this order, the way to a function would take as long as the algorithm
+    static constexpr bool quickTogether = false;  // whether a whole group of known order takes no longer than one member
+    static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
+    static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
     // What computes one member of any order, which may be the same for several algorithms.
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
@@ -142,7 +142,7 @@ template <class Order, class Algorithm, class Size, class... Members>
     else return algorithm(Order{}, careful, members...);
 }
 
-// Whether member k fails when it is computed alone.
+// Whether member k fails, computed alone: carefully, and unless it was in doubt before, plainly at first.
 template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline]] bool fails(const Algorithm& algorithm, Size size, std::ptrdiff_t k, bool plainlyFirst, const Views&... views) {
     for (const bool careful : {false, true})
@@ -163,11 +163,11 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
         if constexpr (many) return view;
         else return view.from(0);
     };
-    const auto memberFails = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((noinline)) {
+    const auto failsOfMany = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((noinline)) {
         return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, views...);
     };
-    const auto failsAlone = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((always_inline)) {
-        if constexpr (many) return memberFails(k, plainlyFirst);
+    const auto memberFails = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((always_inline)) {
+        if constexpr (many) return failsOfMany(k, plainlyFirst);
         else return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, copied(views)...);
     };
     const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
@@ -181,7 +181,7 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
             if (doubtful) [[unlikely]]
                 for (int l = 0; l < width; ++l)
                     if (doubtful >> l & 1 && (!l || group[l] != group[l - 1]))
-                        failed |= failsAlone(first + group[l], Algorithm::plainlyFirst);
+                        failed |= memberFails(first + group[l], Algorithm::plainlyFirst);
         };
         inGroups<width>(objects, step);
     };
@@ -200,7 +200,7 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
             grouped = rest < lanes ? count - rest : count;
             groups(Constant<2 * lanes>{}, size, grouped);
         }
-    for (std::ptrdiff_t k = grouped; k < count; ++k) failed |= failsAlone(k, true);
+    for (std::ptrdiff_t k = grouped; k < count; ++k) failed |= memberFails(k, true);
     return failed ? Algorithm::failure : vmkmOk;
 }
 

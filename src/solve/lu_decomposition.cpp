@@ -154,6 +154,7 @@ template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Rea
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
+    static constexpr int leastKnown = 1;
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
@@ -192,13 +193,15 @@ private:
 
 template <class A> struct LUDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
-                                         typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
+                                                                typename A::template Operand<D, T> dst, SquareShape shape,
+                                                                CountOf<A> many) {
         using enum Check;
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, dst))
             return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination)
+            __attribute__((always_inline)) {
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
                 const auto dst = destination.member(k);

@@ -170,6 +170,7 @@ template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, Adjace
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
+    static constexpr int leastKnown = 1;
     static constexpr bool quickTogether = true;
 
     template <class Size, class Source, class Destination>
@@ -197,10 +198,11 @@ constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
 
 template <class X> struct QRDecomp {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
+    [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
+                                                                typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination) {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
+            __attribute__((always_inline)) {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) {

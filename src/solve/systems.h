@@ -13,11 +13,11 @@
 // Solvers that compute single members alike name one of them as `ForOne`, whose machine code serves all.
 namespace vmkm {
 
-// Stores the solutions and returns those that are not finite, which are not stored. What is not finite in any unknown, it is in the first
-// one, from which multiples of all others were subtracted.
+// What is not finite in any unknown, it is in the first one, from which multiples of all others were subtracted.
 template <class Real> [[gnu::always_inline]] inline auto isFinite(const Real& first) {
     return magnitude(first) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max());
 }
+// Stores the solutions and returns those that are not finite, which are not stored.
 template <class Real, class Members, class Order>
 [[gnu::always_inline]] inline unsigned storeSolutions(Real* x, const Members& to, Order n) {
     const unsigned out = objectsIn(!isFinite(x[0]));
@@ -31,7 +31,7 @@ template <class Real, class Members, class Order>
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr int quickOrders = 4, leastKnown = Solver::leastKnown;
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
-    static constexpr int largestInGroups = haveOneMatrix ? std::numeric_limits<int>::max() : largestInBuffer;
+    static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     const Shared* shared;
     T* memory = nullptr;
