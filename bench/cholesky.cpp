@@ -53,6 +53,7 @@ template <class T, int N> struct CholeskySolutionMva : CholeskySolutionMava<T, N
 
 const bool registered =
     againstEigen<CholeskyDecomposition>("CholeskyDecomp_ma") && againstEigenFurther<CholeskyDecomposition>("CholeskyDecomp_ma") &&
-    againstEigen<CholeskySolutionMava>("CholeskyBackSubst_mava") && againstEigen<CholeskySolutionMva>("CholeskyBackSubst_mva");
+    againstEigen<CholeskySolutionMava>("CholeskyBackSubst_mava") && againstEigenFurther<CholeskySolutionMava>("CholeskyBackSubst_mava") &&
+    againstEigen<CholeskySolutionMva>("CholeskyBackSubst_mva");
 
 }  // namespace

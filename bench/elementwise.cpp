@@ -52,7 +52,7 @@ template <class T> struct Large {
         for (std::ptrdiff_t i = 0; i < elements; ++i) dst[i] = a[i] + b[i];
     }
 };
-template <class T> Large<T> large(int count) { return {comparison<Sum, adjacent, T>(FUNCTION(Add, mama), {4, 4}, count)}; }
+template <class T> Large<T> large(int count) { return {comparison<Sum, T, Shape{4, 4}>(FUNCTION(Add, mama), count)}; }
 
 const bool registered =
     againstEigen<Sum, matrices>(1000, FUNCTION(Add, mama), FUNCTION(Add, mam), FUNCTION(Add, mat), FUNCTION(Add, tam), FUNCTION(Add, tama),

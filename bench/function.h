@@ -81,12 +81,12 @@ template <class T, Operand operand, Layout layout> struct Argument {
     T** pointers;
     int32_t height, width, element, row = width * element, object = height * row;
 
-    explicit Argument(Objects<T>& objects)
+    Argument(Objects<T>& objects, Size size)
         : data(objects.elements.data()),
           pointers(objects.pointers.data()),
-          height(objects.size.rows),
-          width(objects.size.columns),
-          element(objects.spacing * sizeof(T)) {}
+          height(size.rows),
+          width(size.columns),
+          element((operand.each ? objects.spacing : 1) * sizeof(T)) {}
 
     void next() { data = reinterpret_cast<T*>(reinterpret_cast<char*>(data) + object); }
 
@@ -143,14 +143,18 @@ template <class T> struct Comparison {
 // Sources are numbered; this is the number of the result in a family's `size`.
 constexpr int result = -1;
 
-template <class Family, Layout layout, class F, class T> vmkmStatusCode callOurs(Comparison<T>& work) {
+// Calls for single objects get constant sizes and are inlined, as in a program: all else takes a quarter of such a call.
+template <class Family, Shape constant, Layout layout, class F, class T> [[gnu::flatten]] vmkmStatusCode callOurs(Comparison<T>& work) {
     return [&]<std::size_t... i>(std::index_sequence<i...>) {
-        Argument<T, F::operands.result(), layout> dst(work.dst);
-        std::tuple sources{Argument<T, F::operands.list[i], layout>(work.sources[i])...};
+        const auto argument = []<Operand operand>(std::integral_constant<Operand, operand>, Objects<T>& objects, int number) {
+            return Argument<T, operand, layout>(objects, constant.rows ? operand.stored(Family::size(constant, number)) : objects.size);
+        };
+        auto dst = argument(std::integral_constant<Operand, F::operands.result()>{}, work.dst, result);
+        std::tuple sources{argument(std::integral_constant<Operand, F::operands.list[i]>{}, work.sources[i], i)...};
         if constexpr (F::operands.arrays()) return F::template call<T>(Family::arguments(dst, std::get<i>(sources)...), work.count);
         else {
             vmkmStatusCode status = vmkmOk;
-            for (int k = 0; k < work.count && status == vmkmOk; ++k) {  // a call for each object
+            for (int k = 0; k < work.count && status == vmkmOk; ++k) {
                 status = F::template call<T>(Family::arguments(dst, std::get<i>(sources)...));
                 dst.next(), (std::get<i>(sources).next(), ...);
             }
@@ -177,13 +181,14 @@ template <class Family, Shape shape, Layout layout, class F, class T> void callE
 }
 
 // The operands of a function, with random elements, to be worked on by `peer` as well.
-template <class Family, Layout layout, class T, class F>
-Comparison<T> comparison(F, Shape shape, int count, typename Comparison<T>::Work peer = nullptr) {
+template <class Family, class T, Shape shape, Layout layout = adjacent, class F>
+Comparison<T> comparison(F, int count, typename Comparison<T>::Work peer = nullptr) {
     const auto objects = [&](int i, Operand operand) {
         const bool many = operand.each || !F::operands.arrays();
         return Objects<T>(operand.stored(Family::size(shape, i)), many ? count : 1, many ? layout : adjacent);
     };
-    Comparison<T> work{{}, objects(result, F::operands.result()), count, callOurs<Family, layout, F, T>, peer};
+    constexpr Shape constant = F::operands.arrays() ? Shape{0} : shape;
+    Comparison<T> work{{}, objects(result, F::operands.result()), count, callOurs<Family, constant, layout, F, T>, peer};
     std::srand(1);
     for (std::size_t i = 0; i < F::operands.count; ++i) {
         Objects<T>& source = work.sources.emplace_back(objects(i, F::operands.list[i]));
@@ -195,33 +200,42 @@ Comparison<T> comparison(F, Shape shape, int count, typename Comparison<T>::Work
     return work;
 }
 
-template <class T> std::string caseName(const char* function, Layout layout, Shape shape) {
-    return std::string(function) + (layout == strided ? "_strided" : "") + (sizeof(T) == 4 ? "_32f/" : "_64f/") + shape.name();
-}
-
-// Every type, shape and function, `count` objects on one thread, against Eigen's types of fixed size.
-template <class Family, const auto& shapes, Layout layout = adjacent, class... F> bool againstEigen(int count, F... functions) {
-    const auto add = [=]<class T, std::size_t i, class Function>(T, std::integral_constant<std::size_t, i>, Function function) {
-        constexpr Shape shape = shapes[i];
-        const std::string few = count > 5 ? "" : "/few/" + std::to_string(count);
-        return against("Eigen", caseName<T>(function.name, layout, shape) + few, count, [=](int count) {
-            return comparison<Family, layout, T>(function, shape, count, callEigen<Family, shape, layout, Function, T>);
-        });
-    };
+// Calls `add` with each element type, shape and function.
+template <const auto& shapes, class... F> bool forAll(const auto& add, F... functions) {
     const auto all = [&]<std::size_t... i>(std::index_sequence<i...>, auto function) {
-        return ((add(0.0f, std::integral_constant<std::size_t, i>{}, function) &&
-                 add(0.0, std::integral_constant<std::size_t, i>{}, function)) &&
-                ...);
+        return ((add.template operator()<float, shapes[i]>(function) && add.template operator()<double, shapes[i]>(function)) && ...);
     };
     return (all(std::make_index_sequence<std::size(shapes)>{}, functions) && ...);
 }
+template <class T, Shape shape> std::string caseName(const std::string& function) {
+    return function + (sizeof(T) == 4 ? "_32f/" : "_64f/") + shape.name();
+}
 
+// `count` objects on one thread against Eigen's types of fixed size.
+template <class Family, const auto& shapes, Layout layout = adjacent, class... F> bool againstEigen(int count, F... functions) {
+    const auto add = [=]<class T, Shape shape, class Function>(Function function) {
+        const std::string name = caseName<T, shape>(std::string(function.name) + (layout == strided ? "_strided" : ""));
+        return against("Eigen", name + (count > 5 ? "" : "/few/" + std::to_string(count)), count, [=](int count) {
+            return comparison<Family, T, shape, layout>(function, count, callEigen<Family, shape, layout, Function, T>);
+        });
+    };
+    return forAll<shapes>(add, functions...);
+}
 template <class Family, const auto& shapes, class... F> bool fewAgainstEigen(F... functions) {
-    for (int count : {1, 2, 3, 5}) againstEigen<Family, shapes>(count, functions...);
+    for (int count = 1; count <= 5; ++count) againstEigen<Family, shapes>(count, functions...);
     return true;
 }
 
-// Calls of different work, whose results are not compared.
+// Against a peer that works on sizes known at run time: it has a name and a function template `work` for the operands of F.
+template <class Peer, class Family, const auto& shapes, class... F> bool againstOther(int count, F... functions) {
+    const auto add = [=]<class T, Shape shape, class Function>(Function function) {
+        return against(Peer::name, caseName<T, shape>(function.name) + "/" + Peer::name, count,
+                       [=](int count) { return comparison<Family, T, shape>(function, count, Peer::template work<Function, T>); });
+    };
+    return forAll<shapes>(add, functions...);
+}
+
+// Calls for different work, whose results are not compared.
 template <class T> struct Unlike {
     Comparison<T> first, second;
     vmkmStatusCode ours() { return first.ours(); }
@@ -229,33 +243,15 @@ template <class T> struct Unlike {
 };
 
 // A call for one object of order 1 or 2 against the same call for order 3, which has more to do.
+constexpr Shape lowest[] = {{1, 1, 1}, {2, 2, 2}};
 template <class Family, class... F> bool againstOrder3(F... functions) {
-    const auto add = []<class T>(T, auto function, Shape shape, Shape shape3) {
-        const auto make = [=](int count) {
-            const auto calls = [](Comparison<T>& work) { work.ours(); };
-            return Unlike<T>{comparison<Family, adjacent, T>(function, shape, count),
-                             comparison<Family, adjacent, T>(function, shape3, count, calls)};
-        };
-        return against("order 3", caseName<T>(function.name, adjacent, shape) + "/order3", 100, make);
+    const auto add = []<class T, Shape shape>(auto function) {
+        return against("order 3", caseName<T, shape>(function.name) + "/order3", 100, [=](int count) {
+            return Unlike<T>{comparison<Family, T, shape>(function, count),
+                             comparison<Family, T, Shape{3, 3, 3}>(function, count, [](Comparison<T>& work) { work.ours(); })};
+        });
     };
-    const auto orders = [&](auto function, auto type) {
-        return add(type, function, {1, 1, 1}, {3, 3, 3}) && add(type, function, {2, 2, 2}, {3, 3, 3});
-    };
-    return ((orders(functions, 0.0f) && orders(functions, 0.0)) && ...);
-}
-
-// The other peers work on sizes known at run time. `Peer` has a name and a function template `work` for the operands of F.
-template <class Family, class Peer, class T, class F> bool againstOther(F function, Shape shape, int count, const std::string& suffix) {
-    return against(Peer::name, caseName<T>(function.name, adjacent, shape) + suffix, count,
-                   [=](int count) { return comparison<Family, adjacent, T>(function, shape, count, Peer::template work<F, T>); });
-}
-template <class Family, class Peer, class... F>
-bool againstOther(const auto& shapes, int count, const std::string& suffix, F... functions) {
-    for (Shape shape : shapes)
-        ((againstOther<Family, Peer, float>(functions, shape, count, suffix),
-          againstOther<Family, Peer, double>(functions, shape, count, suffix)),
-         ...);
-    return true;
+    return forAll<lowest>(add, functions...);
 }
 
 // Small shapes: of matrices, of two matrices that are multiplied, of vectors.
@@ -281,7 +277,7 @@ struct Product {
 
 // An engineer's own three loops.
 struct PlainLoop {
-    static constexpr auto name = "plain loop";
+    static constexpr auto name = "loop";
     template <class F, class T> static void work(Comparison<T>& work) {
         const auto &a = work.sources[0], &b = work.sources[1];
         const int rows = a.size.rows, inner = a.size.columns, columns = b.size.columns;

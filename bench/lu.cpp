@@ -52,6 +52,6 @@ template <class T, int N> struct LUBackSubstMava {
 
 const bool registered = againstEigenOfOrders<LUDecomp, 2>("LUDecomp_ma", 1000) && againstEigen<LUDecomp>("LUDecomp_ma") &&
                         againstEigenFurther<LUDecomp>("LUDecomp_ma") && againstEigen<LUBackSubstMva>("LUBackSubst_mva") &&
-                        againstEigen<LUBackSubstMava>("LUBackSubst_mava");
+                        againstEigen<LUBackSubstMava>("LUBackSubst_mava") && againstEigenFurther<LUBackSubstMava>("LUBackSubst_mava");
 
 }  // namespace

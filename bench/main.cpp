@@ -54,24 +54,18 @@ const struct {
     std::regex cases;
     const char* reason;
 } reasons[] = {
-    {std::regex("(Add|Mul)_(mm|mt|tm|tt)_.*|.*_(v3|m4)_32f"), "one object: the call itself"},
-    {std::regex(".*_strided_.*"), "elements with gaps are loaded one by one"},
+    {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[3-6]|.*_(v3|m4)_32f|Invert_m_32f/4"), "one object: the call itself"},
+    {std::regex(".*_..f/[3-6]/few/.*"), "few objects: the call itself"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
-    {std::regex("Mul_mta_L_32f/.*"), "the order of additions: four partial sums for each element"},
     {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
-    {std::regex(".*_L_.*"), "a pointer is loaded for each object"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
-    {std::regex("Trace_.*"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("Invert_ma_64f/4"), "a sixth of the time tells singular matrices from others"},
+    {std::regex("Trace_ma_..f/[3-6]"), "the call itself: an element takes one load, as with the peer"},
     {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
-    {std::regex("Det_ma_..f/3"), "the way through the call: fourteen operations take less time than the loads"},
-    {std::regex("Invert_m_32f/4"), "one object: the call itself"},
     {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
-    {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 
 // Cases of which a mean is printed: arrays of small objects that lie side by side.
-const std::regex arrays("[A-Za-z0-9]+_[a-z]*a[a-z]*_..f/[0-9x]+");
+const std::regex arrays("[A-Za-z0-9]+_[a-z]*a[a-z]*(_SS)?_..f/[0-9x]+");
 const struct Group {
     const char *name, *cases;
 } groups[] = {

@@ -12,7 +12,7 @@ void copy(Comparison<float>& work) {
     std::memcpy(work.dst.elements.data(), work.sources[1].elements.data(), work.dst.elements.size() * sizeof(float));
 }
 Unlike<float> everyday(int count) {
-    const auto data = [=] { return comparison<Product, adjacent, float>(FUNCTION(Mul, mva), {3, 3}, count, copy); };
+    const auto data = [=] { return comparison<Product, float, Shape{3, 3}>(FUNCTION(Mul, mva), count, copy); };
     return {data(), data()};
 }
 
@@ -28,7 +28,7 @@ const bool registered =
     againstEigen<Product, fewMatrices, strided>(1000, FUNCTION(Mul, mva), FUNCTION(Mul, mava)) &&
     againstEigen<Product, fewMatrices, byPointer>(1000, FUNCTION(Mul, mva, _L), FUNCTION(Mul, mava, _L)) &&
     fewAgainstEigen<Product, fewMatrices>(FUNCTION(Mul, mva), FUNCTION(Mul, mava)) && againstOrder3<Product>(FUNCTION(Mul, mv)) &&
-    againstOther<Product, PlainLoop>(matrices, 1000, "/loop", FUNCTION(Mul, mava), FUNCTION(Mul, mva), FUNCTION(Mul, mav)) &&
+    againstOther<PlainLoop, Product, matrices>(1000, FUNCTION(Mul, mava), FUNCTION(Mul, mva), FUNCTION(Mul, mav)) &&
     against("memcpy", "Mul_mva_32f/3/large", 1000000, everyday) && againstOneThread("Mul_mva_32f/3", everyday);
 
 }  // namespace

@@ -18,22 +18,21 @@ struct Transpose : Copy {
     static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), x.sizes(), dst.place()); }
     static auto value(const auto& x) { return x.transpose(); }
 };
+constexpr Shape large[] = {{4, 4}, {32, 32}};
 constexpr Function<"ma", vmkmCopy_ma_32f_SS, vmkmCopy_ma_64f_SS> copyMa{"Copy_ma_SS"};
 
 // The same bytes moved by one memcpy.
-template <class Family, class T> bool againstMemcpy(auto function, int order) {
-    const auto peer = [](Comparison<T>& work) {
-        std::memcpy(work.dst.elements.data(), work.sources[0].elements.data(), work.dst.elements.size() * sizeof(T));
-    };
-    const auto make = [=](int count) {
-        const auto data = [=] { return comparison<Family, adjacent, T>(function, {order, order}, count, peer); };
-        return Unlike<T>{data(), data()};
-    };
-    return against("memcpy", caseName<T>(function.name, adjacent, {order, order}) + "/large", 16000000 / (order * order), make);
-}
 template <class Family> bool againstMemcpy(auto function) {
-    return againstMemcpy<Family, float>(function, 4) && againstMemcpy<Family, double>(function, 4) &&
-           againstMemcpy<Family, float>(function, 32) && againstMemcpy<Family, double>(function, 32);
+    const auto add = []<class T, Shape shape>(auto function) {
+        const auto make = [=](int count) {
+            const auto copy = [](Comparison<T>& work) {
+                std::memcpy(work.dst.elements.data(), work.sources[0].elements.data(), work.dst.elements.size() * sizeof(T));
+            };
+            return Unlike<T>{comparison<Family, T, shape>(function, count), comparison<Family, T, shape>(function, count, copy)};
+        };
+        return against("memcpy", caseName<T, shape>(function.name) + "/large", 16000000 / (shape.rows * shape.columns), make);
+    };
+    return forAll<large>(add, function);
 }
 
 const bool registered = againstEigen<Transpose, matrices>(1000, FUNCTION(Transpose, ma)) &&

@@ -27,10 +27,10 @@ const bool registered =
     againstEigen<Product, few, strided>(1000, FUNCTION(Mul, mama)) &&
     againstEigen<Product, few, byPointer>(1000, FUNCTION(Mul, mama, _L), FUNCTION(Mul, mta, _L)) &&
     fewAgainstEigen<Product, few>(FUNCTION(Mul, mama), FUNCTION(Mul, mam)) &&
-    againstOther<Product, PlainLoop>(products, 1000, "/loop", FUNCTION(Mul, mama), FUNCTION(Mul, mam), FUNCTION(Mul, mma)) &&
-    againstOther<Product, Dynamic>(larger, 300, "/dynamic", FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama)) &&
+    againstOther<PlainLoop, Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mam), FUNCTION(Mul, mma)) &&
+    againstOther<Dynamic, Product, larger>(300, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama)) &&
     againstOneThread("Mul_mama_32f/4", [](int count) {
-        return comparison<Product, adjacent, float>(FUNCTION(Mul, mama), {4, 4, 4}, count);
+        return comparison<Product, float, Shape{4, 4, 4}>(FUNCTION(Mul, mama), count);
     });
 
 }  // namespace

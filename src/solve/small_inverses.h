@@ -7,7 +7,7 @@
 #include "solve/elimination.h"
 #include "solve/minors.h"
 
-// Inverses of orders 2 to 6, several side by side in registers. Those of orders 2 to 4 hold if the determinant is trusted.
+// Inverses of orders 1 to 6, several side by side in registers. Those of orders 2 to 4 hold if the determinant is trusted.
 namespace vmkm {
 
 // A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
