@@ -1,7 +1,7 @@
 #pragma once
 #include "frame/road.h"
+#include "product/many_objects.h"
 #include "product/vector_shapes.h"
-#include "product/vector_squares.h"
 
 // The functions that multiply matrices by vectors.
 namespace vmkm::product {
@@ -36,80 +36,145 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         const auto x = src2.view(src2Length);
         const auto b = [&] {
             if constexpr (hasAdded) return src3.view(src3Length);
-            else return decltype(x){};
+            else return x;
         }();
         const auto d = dst.view(Length{results});
-        const VectorShape shape{terms, results, hasAdded, summing<T, Description>};
-        const int order = terms == results && terms <= largestSquare ? terms : 1;
-        Layout layout = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, src3, dst) ? adjacent : apart;
-        if constexpr (array && std::is_same_v<Description, Standard>)
-            if (layout == adjacent) {
-                constexpr std::ptrdiff_t size = sizeof(T);
-                const bool gapless = (!A::array || (a.objStride == stored.elements() * size && src1.rowStride == stored.width * size)) &&
-                                     (!X::array || x.objStride == terms * size) && (!B::array || b.objStride == results * size) &&
-                                     d.objStride == results * size;
-                if ((x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
-                else if (gapless) layout = packed;
-            }
-        if constexpr (A::array && std::is_same_v<Description, PerObject>)
-            if (layout == adjacent && src1.rowStride == stored.width * std::ptrdiff_t{sizeof(T)}) layout = packed;
+        constexpr bool scattered = std::is_same_v<Description, PerElement>;
+        Layout layout = !scattered && areAdjacent<T>(src1, src2, src3, dst) ? adjacent : apart;
+        if constexpr (hasAligned<T, Description>)
+            if (layout == adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
         const int64_t count = many.objects, products = count * stored.elements();
         int64_t elements = (X::array ? count : 1) * terms + count * results;
         if constexpr (hasAdded) elements += (B::array ? count : 1) * results;
         else elements += (A::array ? count : 1) * stored.elements();
         const Work work{elements, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(),
                         products / (layout == apart ? 4 : 16)};
-        const RunKernel<Operands<T, Description>, VectorShape> run{kernels<T, Description>[layout][order], shape, order > 1};
-        return inSlices(many, work, layout != apart, {}, run, a, x, b, d);
+        return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results, results}}, a, x, b, d);
     }
 
 private:
+    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes the
+    // order of some sums.
+    enum Layout { apart, adjacent, aligned };
     template <class T, class Description>
-    static constexpr Summing summing = sizeof(T) == 4 && std::is_same_v<Description, Standard> ? orders.others32f : orders.others;
+    static constexpr bool hasAligned = array && std::is_same_v<Description, Standard> && sizeof(T) == 4 && orders.aligned != orders.squares[0];
 
-    // Where the elements of rows and vectors are: apart; adjacent; adjacent without gaps within matrices or, where they have an object
-    // stride, between vectors; adjacent, and object strides are multiples of 16 bytes, which changes the order of some sums.
-    enum Layout { apart, adjacent, packed, aligned };
-    template <class Description>
-    static constexpr int layouts = std::is_same_v<Description, PerElement>  ? 1
-                                   : !array                                 ? 2
-                                   : std::is_same_v<Description, PerObject> ? 3
-                                                                            : 4;
+    template <class T, class Description, Layout layout>
+    static constexpr Sums sums = [] {
+        constexpr bool standard = std::is_same_v<Description, Standard>;
+        if (layout == apart) return Sums{orders.apart, Summing::oneByOne};
+        return Sums{layout == aligned ? orders.aligned : orders.squares[2 * (sizeof(T) / 8) + !standard],
+                    sizeof(T) == 4 && standard ? orders.others32f : orders.others};
+    }();
 
-    template <class T, class Description>
-    using Operands = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>, VectorOperands<T, Listed>>;
-
-    // The kernel for squares of order n, or for any shape if that is 1.
-    template <class T, class Description, Layout layout, int n>
-    static constexpr auto kernelFor() -> VectorKernel<Operands<T, Description>>* {
-        using In = Operands<T, Description>;
-        constexpr int column = 2 * (sizeof(T) / 8) + std::is_same_v<Description, PerObject>;
-        if constexpr (n == 1) {
-            constexpr bool oneByOne = layout == apart || summing<T, Description> == Summing::oneByOne;
-            constexpr Adjacent elements = oneByOne ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-            return vectorShapes<T, elements, In>;
-        } else {
-            constexpr bool isAligned = layout == aligned && column == 0;
-            constexpr const SquareOrders& by = *(layout == apart ? orders.apart : isAligned ? orders.aligned : orders.squares[column]);
-            constexpr auto order = squareOrder<by, n, false, hasAdded>;
-            constexpr auto lastOrder = squareOrder<by, n, true, hasAdded>;
-            constexpr bool oneMatrix = array && !A::array;
-            if constexpr (array && layout == apart && std::is_same_v<Description, Standard>)
-                return withStrides<T, apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, VectorOperands<T, Strided>>()>;
-            else if constexpr (!array || layout == apart) return apartKernel<T, order, lastOrder, n, oneMatrix, hasAdded, In>();
-            else if constexpr (std::is_same_v<Description, PerObject>) {
-                if constexpr (column == 1 && orders.steppedSquares32f_L && n == 5) return steppedSquares<each>;
-                else return adjacentKernel<T, by, n, each, A::transposed, layout == packed, In>();
-            } else if constexpr (layout == packed && !A::array && column == 0 && n == 3) return packedTriples<order, hasAdded, B::array>;
-            else if constexpr (layout == packed && A::array && column == 0 && (n <= 3 || !A::transposed))
-                return withoutGaps<T, adjacentKernel<T, by, n, each, A::transposed, true, PackedVectors<T, n, A::transposed>>()>;
-            else return withStrides<T, adjacentKernel<T, by, n, each, A::transposed, false, VectorOperands<T, Strided>>()>;
+    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: multiplyRows,
+    // or for objects with strides that of located ones.
+    template <class T, Sums all, int terms, int results, class Operands>
+    static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
+        constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
+        constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
+        constexpr bool square = terms == results && terms > 1 && terms <= 6, listed = requires(Operands o) { o.d.objects; };
+        constexpr Each each{A::array, X::array || (!square && elements == Adjacent::rows), hasAdded};
+        if constexpr (listed && !square) {
+            if constexpr (results < fullLanes<T>) return nullptr;
+            else return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
+        } else if constexpr (!square && (results > 6 || terms * results > 18)) return nullptr;
+        else {
+            constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
+            if constexpr (sizeof(T) == 8) return vectors;
+            else {
+                constexpr auto sideBySide = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
+                constexpr bool tiny = terms < 4 && results < 4;
+                if constexpr (!A::array) {
+                    if constexpr (tiny && terms > 1 && results > 1 && !listed)
+                        return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
+                    else if constexpr (results < 4 || (square && results > 4)) return sideBySide;
+                    else return vectors;
+                } else if constexpr (square && !listed && (tiny || (results == 5 && !A::transposed)))
+                    return multiplyPackedMatrices<T, own, terms, results, each, elements, A::transposed ? vectors : sideBySide, Operands>;
+                else if constexpr (!A::transposed && (tiny || (square && results == 5))) return sideBySide;
+                else return vectors;
+            }
         }
     }
-    template <class T, class Description>
-    static constexpr auto kernels = kernelTable<Operands<T, Description>, VectorShape, layouts<Description>>([]<int layout, int n>() {
-        return kernelFor<T, Description, Layout(layout), n>();
-    });
+    // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
+    template <class T, Sums all, class Operands>
+    static constexpr auto adjacentKernels = []<int... i>(std::integer_sequence<int, i...>) {
+        return std::array<VectorKernel<Operands>*, sizeof...(i)>{adjacentKernel<T, all, i / 8 + 1, i % 8 + 1, Operands>()...};
+    }
+    (std::make_integer_sequence<int, 64>{});
+
+    // The kernels of single objects, and of elements that lie apart: by terms, then those of squares.
+    template <class T, Sums all, class Operands>
+    static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
+        constexpr auto of = []<int terms>() {
+            if constexpr (terms <= 8) return multiplyRows<T, Sums{nullptr, all.others}, terms, 0, hasAdded, Operands>;
+            else if constexpr (array && !A::array) return multiplyVectors<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, each, Adjacent::none, Operands>;
+            else return multiplyRows<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, hasAdded, Operands>;
+        };
+        return std::array<VectorKernel<Operands>*, sizeof...(i)>{of.template operator()<i + 1>()...};
+    }
+    (std::make_integer_sequence<int, 13>{});
+
+    // What the road of a call leads to.
+    template <class T, class Description> struct Run {
+        Layout layout;
+        VectorShape shape;
+
+        template <class... Views> [[gnu::noinline]] void operator()(int32_t count, void*, const Views&... views) const {
+            if constexpr (std::is_same_v<Description, PerElement>) multiplyIn<apart>(count, views...);
+            else {
+                if constexpr (hasAligned<T, Description>)
+                    if (layout == aligned) return multiplyIn<aligned>(count, views...);
+                if (layout == apart) multiplyIn<apart>(count, views...);
+                else multiplyIn<adjacent>(count, views...);
+            }
+        }
+
+    private:
+        template <Layout in, class A_, class X_, class B_, class D_>
+        void multiplyIn(int32_t count, const A_& a, const X_& x, const B_& b, const D_& d) const {
+            constexpr Sums all = sums<T, Description, in>;
+            constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
+            constexpr bool scattered = std::is_same_v<Description, PerElement>, strided = std::is_same_v<Description, Standard>;
+            using Given = VectorOperands<A_, X_, B_, D_>;
+            using Any = std::conditional_t<scattered, Given, VectorOperands<Located<const T>, Located<const T>, Located<const T>, Located<T>>>;
+            const auto [terms, results, all_] = shape;
+            const bool square = all.areSquares(terms, results);
+            // The results that objects at this place sum as usual: for another order, sums need whole steps.
+            const auto usual = [&](Place place) {
+                return square || terms < fullLanes<T> ? results : usualResults<T>(all.others, results, place);
+            };
+            const VectorShape pairs{terms, results, usual(Place::first)}, last{terms, results, usual(Place::last)};
+            const bool steps = terms < 8 || square;  // all other rows have the same order then
+            const int row = square ? terms + 6 : terms - 1;
+            if constexpr (scattered || strided)
+                if ((terms <= 8 && last.usual == results) || steps)
+                    if (!array || in == apart) return rowKernels<T, all, Given>[row]({a, x, b, d}, count, last);
+
+            const Any located{a, x, b, d};
+            VectorKernel<Any>* const any = multiplyAnyVectors<T, all.others, each, elements, Any>;
+            if constexpr (array && !scattered) {
+                VectorKernel<Any>* const rows = terms <= 8 ? rowKernels<T, all, Any>[row] : any;
+                if constexpr (in == apart) return rows(located, count, last);
+                else if (terms <= 8 && results <= mostResults && (steps || pairs.usual == results)) {
+                    const bool lastDiffers = count % 2 && pairs.usual != last.usual;
+                    const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
+                    VectorKernel<Given>* fastest = nullptr;
+                    if constexpr (strided) fastest = adjacentKernels<T, all, Given>[kernel];
+                    if (fastest) fastest({a, x, b, d}, count - lastDiffers, pairs);
+                    else if (const auto next = adjacentKernels<T, all, Any>[kernel]) next(located, count - lastDiffers, pairs);
+                    else rows(located, count - lastDiffers, pairs);
+                    if (lastDiffers) {
+                        const int k = count - 1;
+                        (steps ? rows : any)({located.a.from(k), located.x.from(k), located.b.from(k), located.d.from(k)}, 1, last);
+                    }
+                    return;
+                }
+            }
+            any(located, count, last);
+        }
+    };
 };
 
 }  // namespace vmkm::product

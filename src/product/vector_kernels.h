@@ -1,0 +1,328 @@
+#pragma once
+#include "arithmetic/together.h"
+#include "arithmetic/whole_row.h"
+#include "product/row_cursor.h"
+#include "product/vector_orders.h"
+
+// Products d = A x + b whose sizes are constants.
+//
+// A kernel reads an object's vectors before it writes the results, so d may lie on x or b.
+namespace vmkm::product {
+
+// By reference: copied into a structure, the views would cost more than a small product.
+template <class A, class X, class B, class D> struct VectorOperands {
+    const A& a;
+    const X& x;
+    const B& b;
+    const D& d;
+};
+
+// Members that have an object stride, or addresses in a list, or neither: one kernel serves all where a few instructions do not count.
+template <class T> struct Located {
+    T* const* objects;
+    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
+
+    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}  // which must outlive this
+    Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    Located from(std::ptrdiff_t k) const {
+        return {objects + k * objStep, objStep, offset + k * objStride, objStride, rowStride, elemStride};
+    }
+
+private:
+    Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row, std::ptrdiff_t elem)
+        : objects(o), objStep(step), offset(at), objStride(stride), rowStride(row), elemStride(elem) {}
+};
+struct Each {  // which operands have a member of their own for each result
+    bool matrix, vector;
+    bool hasAdded;
+};
+struct VectorShape {
+    int terms, results;
+    int usual;  // results that are summed like the first ones of a large matrix
+};
+template <class Operands> using VectorKernel = void(const Operands& operands, int count, const VectorShape& shape);
+
+// Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
+enum class Adjacent { none, rows, columns };
+
+// What an order of additions knows: the products of x and as many rows as a register has lanes, an element to add, +0, and the sum of the
+// products in whole steps.
+template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Products {
+    static constexpr int lanes = fullLanes<T>, whole = terms / lanes * lanes;
+    Value product[terms], added;
+    Value left, right;  // halves of the sum of whole steps
+
+    [[gnu::always_inline]] Value operator[](int j) const {
+        if (j < terms) return product[j];
+        if (j == terms) return added;
+        if (j == terms + 1) return Value{};
+        return j == terms + 2 ? (left + Value{}) + right : left + right;
+    }
+    template <class Factor, class Column> [[gnu::always_inline]] void ofColumns(const Factor (&vector)[terms], const Column& column) {
+        for (int j = 0; j < terms; ++j) product[j] = vector[j] * column(j);
+        if constexpr (whole > 0) {
+            Value partial[lanes];
+            for (int l = 0; l < lanes; ++l) {
+                partial[l] = product[l];
+                for (int j = l + lanes; j < whole; j += lanes) partial[l] = partial[l] + product[j];
+            }
+            left = lanes == 2 ? partial[0] : partial[0] + partial[lanes / 2];
+            right = lanes == 2 ? partial[1] : partial[1] + partial[lanes - 1];
+        }
+    }
+    // From rows of adjacent elements, the first one for lane 0. Only lanes `begin` to `end - 1` are needed.
+    template <int begin, int end, class M> [[gnu::always_inline]] void ofRows(const WholeRow<T, terms>& vector, const M& matrix, int first) {
+        constexpr bool oneLeft = terms > lanes && terms % lanes == 1;  // read alone
+        constexpr int registers = vector.registers - oneLeft;
+        Value block[registers][lanes] = {}, steps[lanes] = {};
+        for (int l = begin; l < end; ++l) {
+            const auto row = WholeRow<T, terms - oneLeft>::load(matrix.at(first + l, 0));
+            for (int v = 0; v < registers; ++v) block[v][l] = row.part[v] * vector.part[v];
+            steps[l] = block[0][l];
+            for (int v = 1; v < whole / lanes; ++v) steps[l] = steps[l] + block[v][l];
+        }
+        if constexpr (whole > 0) addLanes(steps);
+        for (int v = 0; v < registers; ++v) {
+            transpose(block[v]);
+            for (int l = 0; l < std::min(lanes, terms); ++l) product[vector.first(v) + l] = block[v][l];
+        }
+        if constexpr (oneLeft) {
+            const auto column = WholeRow<T, end>::gather([&](int l) { return matrix.at(first + l, terms - 1); });
+            product[terms - 1] = column.part[0] * T{vector.part[registers][lanes - 1]};
+        }
+    }
+
+private:
+    [[gnu::always_inline]] void addLanes(const Vector<double, 2> (&row)[2]) {
+        left = _mm_unpacklo_pd(row[0], row[1]), right = _mm_unpackhi_pd(row[0], row[1]);
+    }
+    [[gnu::always_inline]] void addLanes(const Vector<float, 4> (&row)[4]) {
+        const auto halves = [](__m128 p, __m128 q) { return _mm_blend_ps(p, q, 0b1100) + _mm_shuffle_ps(p, q, _MM_SHUFFLE(1, 0, 3, 2)); };
+        const __m128 upper = halves(row[0], row[1]), lower = halves(row[2], row[3]);
+        left = _mm_shuffle_ps(upper, lower, _MM_SHUFFLE(2, 0, 2, 0)), right = _mm_shuffle_ps(upper, lower, _MM_SHUFFLE(3, 1, 3, 1));
+    }
+};
+
+constexpr int mostTerms = 8, mostResults = 32;
+
+// The columns of a single matrix, one after the other. A function of its own, so that not every kernel holds the code; by value, so that
+// GCC knows that storing results leaves them alone.
+template <class T> using Columns = std::array<T, mostTerms * mostResults>;
+template <class T, class M> [[gnu::noinline, gnu::noclone]] Columns<T> columnsOf(const M& matrix, int terms, int results) {
+    Columns<T> columns;
+    for (int j = 0; j < terms; ++j)
+        for (int i = 0; i < results; ++i) columns[j * results + i] = load(matrix.at(i, j));
+    return columns;
+}
+template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
+    if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + j); });
+    else return Part::load(vector.at(0, 0) + i);
+}
+template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline void storeVector(const M& vector, int i, const Part& part) {
+    if constexpr (adjacent == Adjacent::none) part.scatter([&](int j) { return vector.at(0, i + j); });
+    else part.store(vector.at(0, 0) + i);
+}
+
+// As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
+// or 0 for any from a whole register to mostResults.
+template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent, class Operands>
+[[gnu::flatten]] void multiplyVectors(const Operands& o, int count, const VectorShape& shape) {
+    constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
+    constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
+    constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
+    using Part = WholeRow<T, size>;
+    const int results = known ? known : shape.results, whole = results / size * size;
+    const auto a = o.a;  // copies stay in registers
+    const auto x = o.x;
+    const auto b = o.b;
+    const auto d = o.d;
+
+    const auto columns = [&] {
+        if constexpr (!each.matrix) return columnsOf<T>(a.member(0), terms, results);
+        else return std::array<T, 1>{};
+    }();
+    T vector[terms];
+    WholeRow<T, terms> vectorInRow;
+    const auto readVector = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+        const auto from = x.member(k);
+        if constexpr (rows) vectorInRow = WholeRow<T, terms>::load(from.at(0, 0));
+        else
+            for (int j = 0; j < terms; ++j) vector[j] = load(adjacent == Adjacent::none ? from.at(0, j) : from.at(0, 0) + j);
+    };
+    if constexpr (!each.vector) readVector(0);
+
+    const auto multiply = [&, a = a, x = x, b = b, d = d](std::ptrdiff_t k) __attribute__((always_inline)) {
+        if constexpr (each.vector) readVector(k);
+        const auto matrix = a.member(k);
+        const auto added = b.member(k);
+        const auto to = d.member(k);
+        // Results i to i + size - 1, all as the last row is if `own`. Lanes before `begin` may have anything in them.
+        const auto part = [&]<bool own, int begin>(int i) __attribute__((always_inline)) {
+            Products<T, terms> products;
+            if constexpr (rows) products.template ofRows<begin, size>(vectorInRow, matrix, i);
+            else
+                products.ofColumns(vector, [&](int j) __attribute__((always_inline)) {
+                    return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
+                });
+            if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
+            return Part{{sum<orderOf<T, sums, terms, known, own, each.hasAdded>>(products)}};
+        };
+        if constexpr (known) {
+            constexpr int left = known % size, end = known - size;
+            std::array<Part, (known + size - 1) / size> totals;
+            for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
+            if constexpr (left > 0) totals.back() = part.template operator()<ownLast && left == 1, size - left>(end);
+            if constexpr (ownLast && left != 1)
+                totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
+            if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
+            for (int i = 0; i < known / size; ++i) storeVector<adjacent>(to, i * size, totals[i]);
+        } else {
+            // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
+            Part last;
+            if (whole < results) last = part.template operator()<ownLast, lanes == 2>(results - lanes);
+            if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
+            for (int i = 0; i < whole; i += lanes) storeVector<adjacent>(to, i, part.template operator()<false, 0>(i));
+            if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
+        }
+    };
+    int k = 0;
+    if constexpr (known && terms * known <= 16)  // so short that the loop shows
+        for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
+    for (; k < count; ++k) multiply(k);
+}
+
+// One result after the other, from elements that lie anywhere. `results` is 0 if it is not known.
+template <class T, Sums sums, int terms, int results, bool hasAdded, class Operands>
+[[gnu::flatten]] void multiplyRows(const Operands& o, int count, const VectorShape& shape) {
+    const int all = results ? results : shape.results, usual = results ? results - 1 : shape.usual;
+    for (int k = 0; k < count; ++k) {
+        T vector[terms];
+        const RowCursor from(o.x.member(k));
+        for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
+        RowCursor row(o.a.member(k));
+        const auto added = o.b.member(k);
+        const auto to = o.d.member(k);
+        const auto next = [&]<Order order>(int i) __attribute__((always_inline)) {
+            Products<T, terms, T> products;
+            products.ofColumns(vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
+            if constexpr (hasAdded) products.added = load(added.at(0, i));
+            store(to.at(0, i), T{sum<order>(products)});
+            row.next();
+        };
+        int i = 0;
+        for (; i < usual; ++i) next.template operator()<orderOf<T, sums, terms, results, false, hasAdded>>(i);
+        for (; i < all; ++i) next.template operator()<orderOf<T, sums, terms, results, true, hasAdded>>(i);
+    }
+}
+
+// Each element of a single matrix, in all lanes of a register of its own.
+template <class V, int elements, int terms, class M> [[gnu::noinline]] std::array<V, elements> elementsOf(const M& matrix) {
+    std::array<V, elements> all;
+    for (int i = 0; i < elements; ++i) all[i] = filled(load(matrix.at(i / terms, i % terms)));
+    return all;
+}
+
+// Arrays without gaps, whose strides are known when they are compiled: the addresses of several objects then take one register.
+template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct Packed {
+    T* base;
+
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
+    Packed from(std::ptrdiff_t k) const { return {shifted(base, k * objStride)}; }
+};
+template <class T, int n> using PackedVectors = Packed<T, n * sizeof(T), 0, sizeof(T)>;
+
+// Objects side by side.
+template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
+[[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&) {
+    constexpr int lanes = fullLanes<T>;
+    constexpr bool rows = adjacent == Adjacent::rows;
+    constexpr bool run = each.matrix && terms * results < 10 && !requires { o.a.objStride; } && !requires { o.a.objects; };  // no gaps in A
+    using Value = Vector<T, lanes>;
+    std::array<Value, terms * results> matrix;
+    Value vector[terms];
+    if constexpr (!each.matrix) matrix = elementsOf<Value, terms * results, terms>(o.a.member(0));
+    if constexpr (!each.vector)
+        for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
+    const auto step = [&, a = o.a, x = o.x, b = o.b, d = o.d](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
+        if constexpr (each.vector) loadAdjacent<terms, lanes, T>(vector, [o = members(x, first, group)](int l) { return o[l].base; });
+        if constexpr (run) loadAdjacent<terms * results, lanes, T>(matrix.data(), [o = members(a, first, group)](int l) { return o[l].base; });
+        const auto to = members(d, first, group);
+        forEachConstant<(results + lanes - 1) / lanes>([&](auto block) __attribute__((always_inline)) {
+            constexpr int i = block * lanes, size = std::min(lanes, results - i);
+            Value totals[size], added[size];
+            if constexpr (each.hasAdded)
+                loadAdjacent<size, lanes, T>(added, [o = members(b, first, group)](int l) { return o[l].base + i; });
+            forEachConstant<size>([&](auto r) __attribute__((always_inline)) {
+                constexpr int row = i + r;
+                if constexpr (each.matrix && !run)
+                    loadAdjacent<terms, lanes, T>(&matrix[row * terms], [o = members(a, first, group)](int l) { return o[l].at(row, 0); });
+                Products<T, terms> products;
+                products.ofColumns(vector, [&](int j) __attribute__((always_inline)) { return matrix[run && !rows ? j * results + row : row * terms + j]; });
+                if constexpr (each.hasAdded) products.added = added[r];
+                constexpr bool own = row == results - 1 && sums.template lastRowDiffers<T>(terms, results);
+                totals[r] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
+            });
+            storeAdjacent<size, lanes, T>(totals, [&](int l) { return to[l].base + i; });
+        });
+    };
+    inGroups<lanes>(count, step);
+}
+// The same for arrays without gaps, or else by the kernel `others`.
+template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
+void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape) {
+    constexpr std::ptrdiff_t E = sizeof(T);
+    constexpr bool rows = adjacent == Adjacent::rows;
+    const std::ptrdiff_t line = rows ? o.a.rowStride : o.a.elemStride;
+    if (o.a.objStride != terms * results * E || line != (rows ? terms : results) * E || (each.vector && o.x.objStride != terms * E) ||
+        o.d.objStride != results * E)
+        return others(o, count, shape);
+    const Packed<const T, terms * results * E, rows ? terms * E : E, rows ? E : results * E> a{o.a.base};
+    const PackedVectors<const T, terms> x{o.x.base};
+    const PackedVectors<T, results> d{o.d.base};
+    using Gapless = VectorOperands<std::remove_cvref_t<decltype(a)>, std::remove_cvref_t<decltype(x)>, std::remove_cvref_t<decltype(x)>,
+                                   std::remove_cvref_t<decltype(d)>>;
+    multiplySideBySide<T, sums, terms, results, each, adjacent, Gapless>({a, x, x, d}, count, shape);
+}
+
+// One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of register
+// r is element 4 r + l of their results.
+template <Sums sums, int terms, int results, Each each, auto* others, class Operands>
+[[gnu::flatten]] void multiplyPackedVectors(const Operands& o, int count, const VectorShape& shape) {
+    constexpr std::ptrdiff_t E = sizeof(float);
+    const bool eachAdded = each.hasAdded && o.b.objStride;
+    if (count < 4 || o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
+        return others(o, count, shape);
+    using Value = Vector<float, 4>;
+    Value matrix[results][terms], added[results] = {};
+    for (int e = 0; e < 4 * results; ++e) {
+        for (int j = 0; j < terms; ++j) matrix[e / 4][j][e % 4] = load(o.a.member(0).at(e % results, j));
+        if constexpr (each.hasAdded) added[e / 4][e % 4] = load(o.b.base + e % results);
+    }
+    const float *x = o.x.base, *b = o.b.base;
+    float* d = o.d.base;
+    int k = 0;
+    for (; k + 4 <= count; k += 4, x += 4 * terms, d += 4 * results) {
+        Value totals[results];
+        forEachConstant<results>([&](auto r) __attribute__((always_inline)) {
+            Products<float, terms> products;
+            forEachConstant<terms>([&](auto j) __attribute__((always_inline)) {
+                constexpr auto place = [](int l) { return (4 * decltype(r)::value + l) / results * terms + decltype(j)::value; };
+                constexpr int first = std::min(place(0), 4 * terms - 4);  // all four lanes lie among the four elements from here on
+                const Value near = loadWhole<Value>(x + first);
+                products.product[j] = matrix[r][j] * __builtin_shufflevector(near, near, place(0) - first, place(1) - first, place(2) - first, place(3) - first);
+            });
+            if constexpr (each.hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
+            totals[r] = sum<orderOf<float, sums, terms, results, false, each.hasAdded>>(products);
+        });
+        for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
+        if (eachAdded) b += 4 * results;
+    }
+    if (k < count) {
+        const auto restOfX = o.x.from(k), restOfB = o.b.from(k);
+        const auto restOfD = o.d.from(k);
+        others({o.a, restOfX, restOfB, restOfD}, count - k, shape);
+    }
+}
+
+}  // namespace vmkm::product
