@@ -34,9 +34,9 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
-        const auto b = [&] {
+        const auto& b = [&]() -> decltype(auto) {
             if constexpr (hasAdded) return src3.view(src3Length);
-            else return x;
+            else return (x);  // no copy: reading what was just written in other pieces takes longer than a small product
         }();
         const auto d = dst.view(Length{results});
         constexpr bool scattered = std::is_same_v<Description, PerElement>;
@@ -49,7 +49,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         else elements += (A::array ? count : 1) * stored.elements();
         const Work work{elements, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(),
                         products / (layout == apart ? 4 : 16)};
-        return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results, results}}, a, x, b, d);
+        return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results}}, a, x, b, d);
     }
 
 private:
@@ -67,18 +67,18 @@ private:
                     sizeof(T) == 4 && standard ? orders.others32f : orders.others};
     }();
 
-    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: multiplyRows,
-    // or for objects with strides that of located ones.
+    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: the one for
+    // located objects is as fast, or else multiplyRows.
     template <class T, Sums all, int terms, int results, class Operands>
     static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
         constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
-        constexpr bool square = terms == results && terms > 1 && terms <= 6, listed = requires(Operands o) { o.d.objects; };
+        constexpr bool square = terms == results && terms > 1 && terms <= 6;
+        constexpr bool located = requires(Operands o) { o.d.objects; };
         constexpr Each each{A::array, X::array || (!square && elements == Adjacent::rows), hasAdded};
-        if constexpr (listed && !square) {
-            if constexpr (results < fullLanes<T>) return nullptr;
-            else return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
-        } else if constexpr (!square && (results > 6 || terms * results > 18)) return nullptr;
+        if constexpr (located && !square && results >= fullLanes<T>) return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
+        else if constexpr (located && !square) return nullptr;
+        else if constexpr (!square && (results > 6 || terms * results > 18)) return nullptr;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
             if constexpr (sizeof(T) == 8) return vectors;
@@ -86,11 +86,11 @@ private:
                 constexpr auto sideBySide = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
                 constexpr bool tiny = terms < 4 && results < 4;
                 if constexpr (!A::array) {
-                    if constexpr (tiny && terms > 1 && results > 1 && !listed)
+                    if constexpr (tiny && terms > 1 && results > 1 && !located)
                         return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
                     else if constexpr (results < 4 || (square && results > 4)) return sideBySide;
                     else return vectors;
-                } else if constexpr (square && !listed && (tiny || (results == 5 && !A::transposed)))
+                } else if constexpr (square && (tiny || (results == 5 && !A::transposed)))
                     return multiplyPackedMatrices<T, own, terms, results, each, elements, A::transposed ? vectors : sideBySide, Operands>;
                 else if constexpr (!A::transposed && (tiny || (square && results == 5))) return sideBySide;
                 else return vectors;
@@ -108,7 +108,8 @@ private:
     template <class T, Sums all, class Operands>
     static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
         constexpr auto of = []<int terms>() {
-            if constexpr (terms <= 8) return multiplyRows<T, Sums{nullptr, all.others}, terms, 0, hasAdded, Operands>;
+            constexpr Sums own = Sums{nullptr, all.others}.of<T>(terms, 3);
+            if constexpr (terms <= 8) return multiplyRows<T, own, terms, 0, hasAdded, Operands>;
             else if constexpr (array && !A::array) return multiplyVectors<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, each, Adjacent::none, Operands>;
             else return multiplyRows<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, hasAdded, Operands>;
         };
@@ -122,57 +123,66 @@ private:
         VectorShape shape;
 
         template <class... Views> [[gnu::noinline]] void operator()(int32_t count, void*, const Views&... views) const {
-            if constexpr (std::is_same_v<Description, PerElement>) multiplyIn<apart>(count, views...);
-            else {
-                if constexpr (hasAligned<T, Description>)
-                    if (layout == aligned) return multiplyIn<aligned>(count, views...);
-                if (layout == apart) multiplyIn<apart>(count, views...);
-                else multiplyIn<adjacent>(count, views...);
-            }
+            multiply(count, views...);
+        }
+        template <class... Views>
+        [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const Views&... views) const {
+            multiply(1, views...);
         }
 
     private:
-        template <Layout in, class A_, class X_, class B_, class D_>
-        void multiplyIn(int32_t count, const A_& a, const X_& x, const B_& b, const D_& d) const {
-            constexpr Sums all = sums<T, Description, in>;
-            constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-            constexpr bool scattered = std::is_same_v<Description, PerElement>, strided = std::is_same_v<Description, Standard>;
-            using Given = VectorOperands<A_, X_, B_, D_>;
-            using Any = std::conditional_t<scattered, Given, VectorOperands<Located<const T>, Located<const T>, Located<const T>, Located<T>>>;
-            const auto [terms, results, all_] = shape;
-            const bool square = all.areSquares(terms, results);
-            // The results that objects at this place sum as usual: for another order, sums need whole steps.
-            const auto usual = [&](Place place) {
-                return square || terms < fullLanes<T> ? results : usualResults<T>(all.others, results, place);
-            };
-            const VectorShape pairs{terms, results, usual(Place::first)}, last{terms, results, usual(Place::last)};
-            const bool steps = terms < 8 || square;  // all other rows have the same order then
-            const int row = square ? terms + 6 : terms - 1;
-            if constexpr (scattered || strided)
-                if ((terms <= 8 && last.usual == results) || steps)
-                    if (!array || in == apart) return rowKernels<T, all, Given>[row]({a, x, b, d}, count, last);
-
-            const Any located{a, x, b, d};
-            VectorKernel<Any>* const any = multiplyAnyVectors<T, all.others, each, elements, Any>;
-            if constexpr (array && !scattered) {
-                VectorKernel<Any>* const rows = terms <= 8 ? rowKernels<T, all, Any>[row] : any;
-                if constexpr (in == apart) return rows(located, count, last);
-                else if (terms <= 8 && results <= mostResults && (steps || pairs.usual == results)) {
-                    const bool lastDiffers = count % 2 && pairs.usual != last.usual;
-                    const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
-                    VectorKernel<Given>* fastest = nullptr;
-                    if constexpr (strided) fastest = adjacentKernels<T, all, Given>[kernel];
-                    if (fastest) fastest({a, x, b, d}, count - lastDiffers, pairs);
-                    else if (const auto next = adjacentKernels<T, all, Any>[kernel]) next(located, count - lastDiffers, pairs);
-                    else rows(located, count - lastDiffers, pairs);
-                    if (lastDiffers) {
-                        const int k = count - 1;
-                        (steps ? rows : any)({located.a.from(k), located.x.from(k), located.b.from(k), located.d.from(k)}, 1, last);
-                    }
-                    return;
-                }
+        template <class... Views> [[gnu::always_inline]] void multiply(int32_t count, const Views&... views) const {
+            if constexpr (!std::is_same_v<Description, PerElement>) {
+                if constexpr (hasAligned<T, Description>)
+                    if (layout == aligned) return multiplyIn<aligned>(count, {views...});
+                if (layout == adjacent) return multiplyIn<adjacent>(count, {views...});
             }
-            any(located, count, last);
+            multiplyIn<apart>(count, {views...});
+        }
+        using Given = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>,
+                                         std::conditional_t<std::is_same_v<Description, PerObject>, VectorOperands<T, Located>, VectorOperands<T, Strided>>>;
+
+        // The results that objects at this place sum as usual: for another order, sums need whole steps.
+        template <Sums all> int usual(bool square, Place place) const {
+            return all.others == Summing::oneByOne || square || shape.terms < fullLanes<T> ? shape.results
+                                                                                          : usualResults(all.others, shape.results, place);
+        }
+        template <Layout in> [[gnu::always_inline]] void multiplyIn(int32_t count, const Given& given) const {
+            constexpr Sums all = sums<T, Description, in>;
+            const bool square = all.areSquares(shape.terms, shape.results);
+            if (array && in != apart && (A::array || count > 1)) return multiplyMany<in>(count, given);
+            const int terms = shape.terms, last = usual<all>(square, Place::last);
+            if (square || terms < 8 || (terms == 8 && last == shape.results))
+                return rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](given, count, shape, last);
+            multiplyAny<in>(count, given, shape);
+        }
+        template <Layout in> [[gnu::noinline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
+            constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
+            using Any = std::conditional_t<std::is_same_v<Description, PerElement>, Given, VectorOperands<T, Located>>;
+            multiplyAnyVectors<T, sums<T, Description, in>.others, each, elements, Any>({given.a, given.x, given.b, given.d}, count, shape);
+        }
+        template <Layout in> void multiplyMany(int32_t count, const Given& given) const {
+            if constexpr (array && in != apart) {
+                constexpr Sums all = sums<T, Description, in>;
+                const int terms = shape.terms, results = shape.results;
+                const bool square = all.areSquares(terms, results), steps = terms < 8 || square;  // all other rows have the same order then
+                const int pairs = usual<all>(square, Place::first), last = usual<all>(square, Place::last);
+                if (terms > 8 || results > mostResults || !(steps || pairs == results)) return multiplyAny<in>(count, given, shape);
+
+                using Any = VectorOperands<T, Located>;
+                const auto rows = rowKernels<T, all, Given>[square ? terms + 6 : terms - 1];
+                const int many = count - (count % 2 && pairs != last);
+                const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
+                if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) fastest(given, many, shape, pairs);
+                else if (const auto next = adjacentKernels<T, all, Any>[kernel]) next({given.a, given.x, given.b, given.d}, many, shape, pairs);
+                else rows(given, many, shape, pairs);
+                if (many == count) return;
+                const auto a = given.a.from(many);
+                const auto x = given.x.from(many), b = given.b.from(many);
+                const auto d = given.d.from(many);
+                if (steps) rows({a, x, b, d}, 1, shape, last);
+                else multiplyAny<in>(1, {a, x, b, d}, shape);
+            }
         }
     };
 };

@@ -9,20 +9,13 @@
 // A kernel reads an object's vectors before it writes the results, so d may lie on x or b.
 namespace vmkm::product {
 
-// By reference: copied into a structure, the views would cost more than a small product.
-template <class A, class X, class B, class D> struct VectorOperands {
-    const A& a;
-    const X& x;
-    const B& b;
-    const D& d;
-};
-
 // Members that have an object stride, or addresses in a list, or neither: one kernel serves all where a few instructions do not count.
 template <class T> struct Located {
     T* const* objects;
     std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
 
-    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}  // which must outlive this
+    // The view must outlive this.
+    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}
     Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
     Located from(std::ptrdiff_t k) const {
@@ -30,8 +23,16 @@ template <class T> struct Located {
     }
 
 private:
-    Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row, std::ptrdiff_t elem)
-        : objects(o), objStep(step), offset(at), objStride(stride), rowStride(row), elemStride(elem) {}
+    // One by one: what was just written in pieces takes long to read in larger ones.
+    [[gnu::always_inline]] Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row,
+                                   std::ptrdiff_t elem)
+        : objects(alone(o)), objStep(alone(step)), offset(alone(at)), objStride(alone(stride)), rowStride(alone(row)),
+          elemStride(alone(elem)) {}
+};
+// By reference: copied into a structure, the views would cost more than a small product.
+template <class T, template <class> class Array> struct VectorOperands {
+    const Array<const T>&a, &x, &b;
+    const Array<T>& d;
 };
 struct Each {  // which operands have a member of their own for each result
     bool matrix, vector;
@@ -39,9 +40,9 @@ struct Each {  // which operands have a member of their own for each result
 };
 struct VectorShape {
     int terms, results;
-    int usual;  // results that are summed like the first ones of a large matrix
 };
-template <class Operands> using VectorKernel = void(const Operands& operands, int count, const VectorShape& shape);
+// `usual`: how many results are summed like the first ones of a large matrix.
+template <class Operands> using VectorKernel = void(const Operands& operands, int count, const VectorShape& shape, int usual);
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
 enum class Adjacent { none, rows, columns };
@@ -127,7 +128,7 @@ template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
 // or 0 for any from a whole register to mostResults.
 template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplyVectors(const Operands& o, int count, const VectorShape& shape) {
+[[gnu::flatten]] void multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
@@ -192,27 +193,44 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
     for (; k < count; ++k) multiply(k);
 }
 
-// One result after the other, from elements that lie anywhere. `results` is 0 if it is not known.
-template <class T, Sums sums, int terms, int results, bool hasAdded, class Operands>
-[[gnu::flatten]] void multiplyRows(const Operands& o, int count, const VectorShape& shape) {
-    const int all = results ? results : shape.results, usual = results ? results - 1 : shape.usual;
+// One result after the other, from elements that lie anywhere. `known` is the number of results, or 0.
+template <class T, Sums sums, int terms, int known, bool hasAdded, class Operands>
+[[gnu::flatten]] void multiplyRows(const Operands& o, int count, const VectorShape& shape, int usual) {
+    const auto a = o.a;
+    const auto x = o.x;
+    const auto b = o.b;
+    const auto d = o.d;
     for (int k = 0; k < count; ++k) {
         T vector[terms];
-        const RowCursor from(o.x.member(k));
+        const RowCursor from(x.member(k));
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
-        RowCursor row(o.a.member(k));
-        const auto added = o.b.member(k);
-        const auto to = o.d.member(k);
-        const auto next = [&]<Order order>(int i) __attribute__((always_inline)) {
+        RowCursor row(a.member(k));
+        const auto next = [&]<bool own>(T added) __attribute__((always_inline)) {
             Products<T, terms, T> products;
             products.ofColumns(vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
-            if constexpr (hasAdded) products.added = load(added.at(0, i));
-            store(to.at(0, i), T{sum<order>(products)});
+            products.added = added;
+            T total = sum<orderOf<T, sums, terms, known, own, hasAdded>>(products);
+            asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
             row.next();
+            return total;
         };
-        int i = 0;
-        for (; i < usual; ++i) next.template operator()<orderOf<T, sums, terms, results, false, hasAdded>>(i);
-        for (; i < all; ++i) next.template operator()<orderOf<T, sums, terms, results, true, hasAdded>>(i);
+        if constexpr (known > 0) {
+            T added[known] = {}, totals[known];
+            const RowCursor addedFrom(b.member(k));
+            if constexpr (hasAdded)
+                for (int i = 0; i < known; ++i) added[i] = load(addedFrom.at(i));
+            for (int i = 0; i < known - 1; ++i) totals[i] = next.template operator()<false>(added[i]);
+            totals[known - 1] = next.template operator()<true>(added[known - 1]);
+            const RowCursor to(d.member(k));
+            for (int i = 0; i < known; ++i) store(to.at(i), totals[i]);
+        } else {
+            const auto added = b.member(k);
+            const auto to = d.member(k);
+            const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
+            int i = 0;
+            for (; i < usual; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
+            for (; i < shape.results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
+        }
     }
 }
 
@@ -230,14 +248,26 @@ template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrd
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
     Packed from(std::ptrdiff_t k) const { return {shifted(base, k * objStride)}; }
 };
-template <class T, int n> using PackedVectors = Packed<T, n * sizeof(T), 0, sizeof(T)>;
+// The same with an address for each.
+template <class T, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct PackedRows {
+    T* const* objects;
+    std::ptrdiff_t offset;
+
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k], offset), rowStride, elemStride}; }
+    PackedRows from(std::ptrdiff_t k) const { return {objects + k, offset}; }
+};
+template <class A, class X, class D> struct PackedOperands {
+    const A& a;
+    const X &x, &b;
+    const D& d;
+};
 
 // Objects side by side.
 template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&) {
+[[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
     constexpr int lanes = fullLanes<T>;
     constexpr bool rows = adjacent == Adjacent::rows;
-    constexpr bool run = each.matrix && terms * results < 10 && !requires { o.a.objStride; } && !requires { o.a.objects; };  // no gaps in A
+    constexpr bool run = each.matrix && terms * results < 10 && !requires { o.a.rowStride; };  // no gaps in A
     using Value = Vector<T, lanes>;
     std::array<Value, terms * results> matrix;
     Value vector[terms];
@@ -268,31 +298,37 @@ template <class T, Sums sums, int terms, int results, Each each, Adjacent adjace
     };
     inGroups<lanes>(count, step);
 }
-// The same for arrays without gaps, or else by the kernel `others`.
+// The same for matrices without gaps and, where they have object strides, arrays without gaps; or else by the kernel `others`.
 template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
-void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape) {
-    constexpr std::ptrdiff_t E = sizeof(T);
+void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape, int usual) {
+    constexpr std::ptrdiff_t E = sizeof(T), matrix = terms * results * E;
     constexpr bool rows = adjacent == Adjacent::rows;
-    const std::ptrdiff_t line = rows ? o.a.rowStride : o.a.elemStride;
-    if (o.a.objStride != terms * results * E || line != (rows ? terms : results) * E || (each.vector && o.x.objStride != terms * E) ||
-        o.d.objStride != results * E)
-        return others(o, count, shape);
-    const Packed<const T, terms * results * E, rows ? terms * E : E, rows ? E : results * E> a{o.a.base};
-    const PackedVectors<const T, terms> x{o.x.base};
-    const PackedVectors<T, results> d{o.d.base};
-    using Gapless = VectorOperands<std::remove_cvref_t<decltype(a)>, std::remove_cvref_t<decltype(x)>, std::remove_cvref_t<decltype(x)>,
-                                   std::remove_cvref_t<decltype(d)>>;
-    multiplySideBySide<T, sums, terms, results, each, adjacent, Gapless>({a, x, x, d}, count, shape);
+    constexpr std::ptrdiff_t row = rows ? terms * E : E, elem = rows ? E : results * E;
+    if (o.a.rowStride != row || o.a.elemStride != elem) return others(o, count, shape, usual);
+    const auto multiply = [&](const auto& a, const auto& x, const auto& d) {
+        using Packed = PackedOperands<std::remove_cvref_t<decltype(a)>, std::remove_cvref_t<decltype(x)>, std::remove_cvref_t<decltype(d)>>;
+        multiplySideBySide<T, sums, terms, results, each, adjacent, Packed>({a, x, x, d}, count, shape, usual);
+    };
+    if constexpr (requires { o.a.objects; }) {
+        if (o.a.objStep != 1 || o.d.objStep != 1 || (each.vector && o.x.objStep != 1)) return others(o, count, shape, usual);
+        multiply(PackedRows<const T, row, elem>{o.a.objects, o.a.offset}, PackedRows<const T, 0, E>{o.x.objects, o.x.offset},
+                 PackedRows<T, 0, E>{o.d.objects, o.d.offset});
+    } else {
+        if (o.a.objStride != matrix || (each.vector && o.x.objStride != terms * E) || o.d.objStride != results * E)
+            return others(o, count, shape, usual);
+        multiply(Packed<const T, matrix, row, elem>{o.a.base}, Packed<const T, terms * E, 0, E>{o.x.base},
+                 Packed<T, results * E, 0, E>{o.d.base});
+    }
 }
 
 // One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of register
 // r is element 4 r + l of their results.
 template <Sums sums, int terms, int results, Each each, auto* others, class Operands>
-[[gnu::flatten]] void multiplyPackedVectors(const Operands& o, int count, const VectorShape& shape) {
+[[gnu::flatten]] void multiplyPackedVectors(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr std::ptrdiff_t E = sizeof(float);
     const bool eachAdded = each.hasAdded && o.b.objStride;
     if (count < 4 || o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
-        return others(o, count, shape);
+        return others(o, count, shape, usual);
     using Value = Vector<float, 4>;
     Value matrix[results][terms], added[results] = {};
     for (int e = 0; e < 4 * results; ++e) {
@@ -321,7 +357,7 @@ template <Sums sums, int terms, int results, Each each, auto* others, class Oper
     if (k < count) {
         const auto restOfX = o.x.from(k), restOfB = o.b.from(k);
         const auto restOfD = o.d.from(k);
-        others({o.a, restOfX, restOfB, restOfD}, count - k, shape);
+        others({o.a, restOfX, restOfB, restOfD}, count - k, shape, usual);
     }
 }
 

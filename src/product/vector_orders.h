@@ -42,12 +42,12 @@ template <class T> constexpr Stepping steppingOf(Summing summing, int i, int res
     if (last && left == 1) return {8, 8};
     return {8, (last ? left == 2 && i == results - 2 : place == Place::first) ? 2 * lanes : lanes};
 }
-// How many results are summed like the first ones of a large matrix. Up to three follow, in steps of eight.
-template <class T> constexpr int usualResults(Summing summing, int results, Place place) {
-    const Stepping usual = steppingOf<T>(summing, 0, 64, place);
-    int i = results;
-    while (i > 0 && steppingOf<T>(summing, i - 1, results, place) != usual) --i;
-    return i;
+// How many results are summed like the first ones of a large matrix: all but up to three.
+constexpr int usualResults(Summing summing, int results, Place place) {
+    const bool last = place == Place::last;
+    const int left = last ? results % 8 : results % 4;
+    const int others = summing == Summing::alongRows ? (last ? 3 : 1) : summing == Summing::downColumns && last ? 1 : 0;
+    return left <= others ? results - left : results;
 }
 
 // The text for `terms` products, up to eight, in these steps.

@@ -32,19 +32,17 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
     constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
-        if (count > 2 && terms * results <= mostCopied) {  // then its columns are adjacent
+        if (count > 8 && terms * results <= mostCopied) {  // then its columns are adjacent
             T columns[mostCopied];
             const auto matrix = o.a.member(0);
             for (int i = 0; i < results; ++i)
                 for (int l = 0; l < terms; ++l) columns[l * results + i] = load(matrix.at(i, l));
-            const std::ptrdiff_t column = results * sizeof(T);
-            const Strided<const T> a{columns, 0, sizeof(T), column};
-            using Copied = VectorOperands<Strided<const T>, std::remove_cvref_t<decltype(o.x)>, std::remove_cvref_t<decltype(o.b)>,
-                                          std::remove_cvref_t<decltype(o.d)>>;
-            return multiplyAnyVectors<T, summing, each, Adjacent::columns, Copied>({a, o.x, o.b, o.d}, count, shape);
+            const Strided<const T> copy{columns, 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
+            const Located<const T> a{copy};
+            return multiplyAnyVectors<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
         }
-    const int usualOf[]{usualResults<T>(summing, results, Place::first), usualResults<T>(summing, results, Place::second),
-                        usualResults<T>(summing, results, Place::last)};
+    const int usualOf[]{usualResults(summing, results, Place::first), usualResults(summing, results, Place::second),
+                        usualResults(summing, results, Place::last)};
     for (int k = 0; k < count; ++k) {
         const Place place = k % 2 ? Place::second : k == count - 1 ? Place::last : Place::first;
         const int end = usualOf[static_cast<int>(place)];
