@@ -74,10 +74,12 @@ private:
         constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr bool square = terms == results && terms > 1 && terms <= 6;
-        constexpr bool located = requires(Operands o) { o.d.objects; };
+        constexpr bool listed = requires(Operands o) { o.d.objects; }, located = listed && requires(Operands o) { o.d.objStride; };
         constexpr Each each{A::array, X::array || (!square && elements == Adjacent::rows), hasAdded};
-        if constexpr (located && !square && results >= fullLanes<T>) return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
-        else if constexpr (located && !square) return nullptr;
+        if constexpr (located) {
+            if constexpr (square || results < fullLanes<T>) return nullptr;
+            else return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
+        } else if constexpr (listed && !square) return nullptr;
         else if constexpr (!square && (results > 6 || terms * results > 18)) return nullptr;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
@@ -86,7 +88,7 @@ private:
                 constexpr auto sideBySide = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
                 constexpr bool tiny = terms < 4 && results < 4;
                 if constexpr (!A::array) {
-                    if constexpr (tiny && terms > 1 && results > 1 && !located)
+                    if constexpr (tiny && terms > 1 && results > 1 && !listed)
                         return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
                     else if constexpr (results < 4 || (square && results > 4)) return sideBySide;
                     else return vectors;
@@ -132,16 +134,20 @@ private:
 
     private:
         template <class... Views> [[gnu::always_inline]] void multiply(int32_t count, const Views&... views) const {
-            if constexpr (!std::is_same_v<Description, PerElement>) {
-                if constexpr (hasAligned<T, Description>)
-                    if (layout == aligned) return multiplyIn<aligned>(count, {views...});
-                if (layout == adjacent) return multiplyIn<adjacent>(count, {views...});
-            }
-            multiplyIn<apart>(count, {views...});
+            if constexpr (std::is_same_v<Description, PerObject>) multiplyGiven(count, {listed(views)...});
+            else multiplyGiven(count, {views...});
         }
         using Given = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>,
-                                         std::conditional_t<std::is_same_v<Description, PerObject>, VectorOperands<T, Located>, VectorOperands<T, Strided>>>;
+                                         std::conditional_t<std::is_same_v<Description, PerObject>, VectorOperands<T, Tabled>, VectorOperands<T, Strided>>>;
 
+        [[gnu::always_inline]] void multiplyGiven(int32_t count, const Given& given) const {
+            if constexpr (!std::is_same_v<Description, PerElement>) {
+                if constexpr (hasAligned<T, Description>)
+                    if (layout == aligned) return multiplyIn<aligned>(count, given);
+                if (layout == adjacent) return multiplyIn<adjacent>(count, given);
+            }
+            multiplyIn<apart>(count, given);
+        }
         // The results that objects at this place sum as usual: for another order, sums need whole steps.
         template <Sums all> int usual(bool square, Place place) const {
             return all.others == Summing::oneByOne || square || shape.terms < fullLanes<T> ? shape.results

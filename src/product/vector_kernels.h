@@ -29,6 +29,12 @@ private:
         : objects(alone(o)), objStep(alone(step)), offset(alone(at)), objStride(alone(stride)), rowStride(alone(row)),
           elemStride(alone(elem)) {}
 };
+// A single operand as the arrays beside it are described; `view` must outlive the result.
+template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
+template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
+    return {&view.base, 0, 0, alone(view.rowStride), alone(view.elemStride)};
+}
+
 // By reference: copied into a structure, the views would cost more than a small product.
 template <class T, template <class> class Array> struct VectorOperands {
     const Array<const T>&a, &x, &b;
