@@ -80,7 +80,7 @@ private:
             if constexpr (square || results < fullLanes<T>) return nullptr;
             else return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
         } else if constexpr (listed && !square) return nullptr;
-        else if constexpr (!square && (results > 6 || terms * results > 18)) return nullptr;
+        else if constexpr (!square && (results > 6 || (terms * results > 18 && results >= fullLanes<T>))) return nullptr;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
             if constexpr (sizeof(T) == 8) return vectors;
@@ -104,7 +104,7 @@ private:
     static constexpr auto adjacentKernels = []<int... i>(std::integer_sequence<int, i...>) {
         return std::array<VectorKernel<Operands>*, sizeof...(i)>{adjacentKernel<T, all, i / 8 + 1, i % 8 + 1, Operands>()...};
     }
-    (std::make_integer_sequence<int, 64>{});
+    (std::make_integer_sequence<int, 8 * mostTerms>{});
 
     // The kernels of single objects, and of elements that lie apart: by terms, then those of squares.
     template <class T, Sums all, class Operands>
@@ -173,21 +173,23 @@ private:
                 const int terms = shape.terms, results = shape.results;
                 const bool square = all.areSquares(terms, results), steps = terms < 8 || square;  // all other rows have the same order then
                 const int pairs = usual<all>(square, Place::first), last = usual<all>(square, Place::last);
-                if (terms > 8 || results > mostResults || !(steps || pairs == results)) return multiplyAny<in>(count, given, shape);
+                if (terms > mostTerms || results > mostResults || !(steps || pairs == results)) return multiplyAny<in>(count, given, shape);
 
                 using Any = VectorOperands<T, Located>;
-                const auto rows = rowKernels<T, all, Given>[square ? terms + 6 : terms - 1];
+                const auto rows = [&](int32_t objects, const Given& those, int usually) {
+                    if (terms > 8 || (terms == 8 && usually < results)) return multiplyAny<in>(objects, those, shape);
+                    rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](those, objects, shape, usually);
+                };
                 const int many = count - (count % 2 && pairs != last);
                 const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
                 if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) fastest(given, many, shape, pairs);
                 else if (const auto next = adjacentKernels<T, all, Any>[kernel]) next({given.a, given.x, given.b, given.d}, many, shape, pairs);
-                else rows(given, many, shape, pairs);
+                else rows(many, given, pairs);
                 if (many == count) return;
                 const auto a = given.a.from(many);
                 const auto x = given.x.from(many), b = given.b.from(many);
                 const auto d = given.d.from(many);
-                if (steps) rows({a, x, b, d}, 1, shape, last);
-                else multiplyAny<in>(1, {a, x, b, d}, shape);
+                rows(1, {a, x, b, d}, last);
             }
         }
     };

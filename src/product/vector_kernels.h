@@ -111,7 +111,7 @@ private:
     }
 };
 
-constexpr int mostTerms = 8, mostResults = 32;
+constexpr int mostTerms = 9, mostResults = 32;
 
 // The columns of a single matrix, one after the other. A function of its own, so that not every kernel holds the code; by value, so that
 // GCC knows that storing results leaves them alone.
