@@ -13,6 +13,8 @@ struct none {
     template <class, class> using Operand = none;
 };
 
+constexpr int mostConstant = 12;  // products of a matrix that is not square
+
 inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
@@ -67,20 +69,18 @@ private:
                     sizeof(T) == 4 && standard ? orders.others32f : orders.others};
     }();
 
-    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: the one for
-    // located objects is as fast, or else multiplyRows.
+    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: multiplyRows.
+    // Constants make larger kernels faster, too, but the library grows with them.
     template <class T, Sums all, int terms, int results, class Operands>
     static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
         constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
-        constexpr bool square = terms == results && terms > 1 && terms <= 6;
-        constexpr bool listed = requires(Operands o) { o.d.objects; }, located = listed && requires(Operands o) { o.d.objStride; };
+        constexpr bool square = terms == results && terms > 1 && terms <= 6, whole = results >= fullLanes<T>;
+        constexpr bool listed = requires(Operands o) { o.d.objects; };
         constexpr Each each{A::array, X::array || (!square && elements == Adjacent::rows), hasAdded};
-        if constexpr (located) {
-            if constexpr (square || results < fullLanes<T>) return nullptr;
-            else return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
-        } else if constexpr (listed && !square) return nullptr;
-        else if constexpr (!square && (results > 6 || (terms * results > 18 && results >= fullLanes<T>))) return nullptr;
+        if constexpr (!square && whole && (listed || results > 6 || terms * results > mostConstant))
+            return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
+        else if constexpr (listed && !square) return nullptr;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
             if constexpr (sizeof(T) == 8) return vectors;
@@ -175,7 +175,6 @@ private:
                 const int pairs = usual<all>(square, Place::first), last = usual<all>(square, Place::last);
                 if (terms > mostTerms || results > mostResults || !(steps || pairs == results)) return multiplyAny<in>(count, given, shape);
 
-                using Any = VectorOperands<T, Located>;
                 const auto rows = [&](int32_t objects, const Given& those, int usually) {
                     if (terms > 8 || (terms == 8 && usually < results)) return multiplyAny<in>(objects, those, shape);
                     rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](those, objects, shape, usually);
@@ -183,7 +182,6 @@ private:
                 const int many = count - (count % 2 && pairs != last);
                 const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
                 if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) fastest(given, many, shape, pairs);
-                else if (const auto next = adjacentKernels<T, all, Any>[kernel]) next({given.a, given.x, given.b, given.d}, many, shape, pairs);
                 else rows(many, given, pairs);
                 if (many == count) return;
                 const auto a = given.a.from(many);
