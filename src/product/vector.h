@@ -13,7 +13,7 @@ struct none {
     template <class, class> using Operand = none;
 };
 
-constexpr int mostConstant = 12;  // products of a matrix that is not square
+constexpr int mostConstant = 0;  // products of a matrix that is not square
 
 inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
@@ -77,10 +77,10 @@ private:
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr bool square = terms == results && terms > 1 && terms <= 6, whole = results >= fullLanes<T>;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
-        constexpr Each each{A::array, X::array || (!square && elements == Adjacent::rows), hasAdded};
-        if constexpr (!square && whole && (listed || results > 6 || terms * results > mostConstant))
+        constexpr Each each{A::array, X::array || !square, hasAdded};
+        if constexpr (listed && !square) return nullptr;
+        else if constexpr (!square && whole && (results > 6 || terms * results > mostConstant))
             return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
-        else if constexpr (listed && !square) return nullptr;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
             if constexpr (sizeof(T) == 8) return vectors;
@@ -90,7 +90,7 @@ private:
                 if constexpr (!A::array) {
                     if constexpr (tiny && terms > 1 && results > 1 && !listed)
                         return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
-                    else if constexpr (results < 4 || (square && results > 4)) return sideBySide;
+                    else if constexpr ((results < 4 && terms < 5) || (square && results > 4)) return sideBySide;
                     else return vectors;
                 } else if constexpr (square && (tiny || (results == 5 && !A::transposed)))
                     return multiplyPackedMatrices<T, own, terms, results, each, elements, A::transposed ? vectors : sideBySide, Operands>;
