@@ -77,8 +77,8 @@ private:
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr bool square = terms == results && terms > 1 && terms <= 6, whole = results >= fullLanes<T>;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
-        constexpr Each each{A::array, X::array || !square, hasAdded};
-        if constexpr (listed && !square) return nullptr;
+        constexpr Each each{A::array, X::array || !square || (elements == Adjacent::rows && sizeof(T) == 8), hasAdded};
+        if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9))) return nullptr;
         else if constexpr (!square && whole && (results > 6 || terms * results > mostConstant))
             return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
         else {
@@ -165,7 +165,8 @@ private:
         template <Layout in> [[gnu::noinline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
             constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
             using Any = std::conditional_t<std::is_same_v<Description, PerElement>, Given, VectorOperands<T, Located>>;
-            multiplyAnyVectors<T, sums<T, Description, in>.others, each, elements, Any>({given.a, given.x, given.b, given.d}, count, shape);
+            constexpr Each any{A::array, true, hasAdded};  // a single vector is like many that lie on each other
+            multiplyAnyVectors<T, sums<T, Description, in>.others, any, elements, Any>({given.a, given.x, given.b, given.d}, count, shape);
         }
         template <Layout in> void multiplyMany(int32_t count, const Given& given) const {
             if constexpr (array && in != apart) {
