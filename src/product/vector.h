@@ -1,7 +1,7 @@
 #pragma once
 #include "frame/road.h"
-#include "product/many_objects.h"
 #include "product/vector_shapes.h"
+#include "product/vector_side_by_side.h"
 
 // The functions that multiply matrices by vectors.
 namespace vmkm::product {
@@ -13,8 +13,7 @@ struct none {
     template <class, class> using Operand = none;
 };
 
-constexpr int mostConstant = 0;  // products of a matrix that is not square
-
+inline constexpr WorkLimits vectorLimits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
 inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
@@ -49,17 +48,18 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         int64_t elements = (X::array ? count : 1) * terms + count * results;
         if constexpr (hasAdded) elements += (B::array ? count : 1) * results;
         else elements += (A::array ? count : 1) * stored.elements();
-        const Work work{elements, (hasAdded ? gaxpyLimits : productLimits).template of<T, Description>(),
+        const Work work{elements, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
                         products / (layout == apart ? 4 : 16)};
         return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results}}, a, x, b, d);
     }
 
 private:
-    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes the
-    // order of some sums.
+    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes
+    // the order of some sums.
     enum Layout { apart, adjacent, aligned };
     template <class T, class Description>
-    static constexpr bool hasAligned = array && std::is_same_v<Description, Standard> && sizeof(T) == 4 && orders.aligned != orders.squares[0];
+    static constexpr bool hasAligned = array&& std::is_same_v<Description, Standard> &&
+                                       sizeof(T) == 4 && orders.aligned != orders.squares[0];
 
     template <class T, class Description, Layout layout>
     static constexpr Sums sums = [] {
@@ -69,18 +69,17 @@ private:
                     sizeof(T) == 4 && standard ? orders.others32f : orders.others};
     }();
 
-    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null: multiplyRows.
-    // Constants make larger kernels faster, too, but the library grows with them.
-    template <class T, Sums all, int terms, int results, class Operands>
-    static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
+    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null:
+    // multiplyRows. With a constant for the number of results, larger ones would be 10% faster, and the library 0.3 MB larger.
+    template <class T, Sums all, int terms, int results, class Operands> static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
         constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr bool square = terms == results && terms > 1 && terms <= 6, whole = results >= fullLanes<T>;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
-        constexpr Each each{A::array, X::array || !square || (elements == Adjacent::rows && sizeof(T) == 8), hasAdded};
-        if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9))) return nullptr;
-        else if constexpr (!square && whole && (results > 6 || terms * results > mostConstant))
-            return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
+        constexpr Each each{A::array, X::array || !square, hasAdded};
+        if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
+            return nullptr;
+        else if constexpr (!square && whole) return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
         else {
             constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
             if constexpr (sizeof(T) == 8) return vectors;
@@ -89,30 +88,30 @@ private:
                 constexpr bool tiny = terms < 4 && results < 4;
                 if constexpr (!A::array) {
                     if constexpr (tiny && terms > 1 && results > 1 && !listed)
-                        return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
+                        return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>,
+                                                     Operands>;
                     else if constexpr ((results < 4 && terms < 5) || (square && results > 4)) return sideBySide;
                     else return vectors;
                 } else if constexpr (square && (tiny || (results == 5 && !A::transposed)))
-                    return multiplyPackedMatrices<T, own, terms, results, each, elements, A::transposed ? vectors : sideBySide, Operands>;
+                    return multiplyPackedMatrices<T, own, terms, results, each, elements, (A::transposed ? vectors : sideBySide), Operands>;
                 else if constexpr (!A::transposed && (tiny || (square && results == 5))) return sideBySide;
                 else return vectors;
             }
         }
     }
     // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
-    template <class T, Sums all, class Operands>
-    static constexpr auto adjacentKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    template <class T, Sums all, class Operands> static constexpr auto adjacentKernels = []<int... i>(std::integer_sequence<int, i...>) {
         return std::array<VectorKernel<Operands>*, sizeof...(i)>{adjacentKernel<T, all, i / 8 + 1, i % 8 + 1, Operands>()...};
     }
     (std::make_integer_sequence<int, 8 * mostTerms>{});
 
     // The kernels of single objects, and of elements that lie apart: by terms, then those of squares.
-    template <class T, Sums all, class Operands>
-    static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    template <class T, Sums all, class Operands> static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
         constexpr auto of = []<int terms>() {
             constexpr Sums own = Sums{nullptr, all.others}.of<T>(terms, 3);
             if constexpr (terms <= 8) return multiplyRows<T, own, terms, 0, hasAdded, Operands>;
-            else if constexpr (array && !A::array) return multiplyVectors<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, each, Adjacent::none, Operands>;
+            else if constexpr (array && !A::array)
+                return multiplyVectors<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, each, Adjacent::none, Operands>;
             else return multiplyRows<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, hasAdded, Operands>;
         };
         return std::array<VectorKernel<Operands>*, sizeof...(i)>{of.template operator()<i + 1>()...};
@@ -137,8 +136,9 @@ private:
             if constexpr (std::is_same_v<Description, PerObject>) multiplyGiven(count, {listed(views)...});
             else multiplyGiven(count, {views...});
         }
-        using Given = std::conditional_t<std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>,
-                                         std::conditional_t<std::is_same_v<Description, PerObject>, VectorOperands<T, Tabled>, VectorOperands<T, Strided>>>;
+        using Given = std::conditional_t<
+            std::is_same_v<Description, PerElement>, VectorOperands<T, Scattered>,
+            std::conditional_t<std::is_same_v<Description, PerObject>, VectorOperands<T, Tabled>, VectorOperands<T, Strided>>>;
 
         [[gnu::always_inline]] void multiplyGiven(int32_t count, const Given& given) const {
             if constexpr (!std::is_same_v<Description, PerElement>) {
@@ -151,7 +151,7 @@ private:
         // The results that objects at this place sum as usual: for another order, sums need whole steps.
         template <Sums all> int usual(bool square, Place place) const {
             return all.others == Summing::oneByOne || square || shape.terms < fullLanes<T> ? shape.results
-                                                                                          : usualResults(all.others, shape.results, place);
+                                                                                           : usualResults(all.others, shape.results, place);
         }
         template <Layout in> [[gnu::always_inline]] void multiplyIn(int32_t count, const Given& given) const {
             constexpr Sums all = sums<T, Description, in>;

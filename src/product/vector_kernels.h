@@ -9,26 +9,6 @@
 // A kernel reads an object's vectors before it writes the results, so d may lie on x or b.
 namespace vmkm::product {
 
-// Members that have an object stride, or addresses in a list, or neither: one kernel serves all where a few instructions do not count.
-template <class T> struct Located {
-    T* const* objects;
-    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
-
-    // The view must outlive this.
-    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}
-    Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-    Located from(std::ptrdiff_t k) const {
-        return {objects + k * objStep, objStep, offset + k * objStride, objStride, rowStride, elemStride};
-    }
-
-private:
-    // One by one: what was just written in pieces takes long to read in larger ones.
-    [[gnu::always_inline]] Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row,
-                                   std::ptrdiff_t elem)
-        : objects(alone(o)), objStep(alone(step)), offset(alone(at)), objStride(alone(stride)), rowStride(alone(row)),
-          elemStride(alone(elem)) {}
-};
 // A single operand as the arrays beside it are described; `view` must outlive the result.
 template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
 template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
@@ -79,7 +59,8 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
         }
     }
     // From rows of adjacent elements, the first one for lane 0. Only lanes `begin` to `end - 1` are needed.
-    template <int begin, int end, class M> [[gnu::always_inline]] void ofRows(const WholeRow<T, terms>& vector, const M& matrix, int first) {
+    template <int begin, int end, class M>
+    [[gnu::always_inline]] void ofRows(const WholeRow<T, terms>& vector, const M& matrix, int first) {
         constexpr bool oneLeft = terms > lanes && terms % lanes == 1;  // read alone
         constexpr int registers = vector.registers - oneLeft;
         Value block[registers][lanes] = {}, steps[lanes] = {};
@@ -159,7 +140,7 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
     };
     if constexpr (!each.vector) readVector(0);
 
-    const auto multiply = [&, a = a, x = x, b = b, d = d](std::ptrdiff_t k) __attribute__((always_inline)) {
+    const auto multiply = [&, a = a, x = x, b = b, d = d ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (each.vector) readVector(k);
         const auto matrix = a.member(k);
         const auto added = b.member(k);
@@ -169,9 +150,10 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
             Products<T, terms> products;
             if constexpr (rows) products.template ofRows<begin, size>(vectorInRow, matrix, i);
             else
-                products.ofColumns(vector, [&](int j) __attribute__((always_inline)) {
-                    return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
-                });
+                products.ofColumns(
+                    vector, [&](int j) __attribute__((always_inline)) {
+                        return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
+                    });
             if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
             return Part{{sum<orderOf<T, sums, terms, known, own, each.hasAdded>>(products)}};
         };
@@ -179,7 +161,7 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
             constexpr int left = known % size, end = known - size;
             std::array<Part, (known + size - 1) / size> totals;
             for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
-            if constexpr (left > 0) totals.back() = part.template operator()<ownLast && left == 1, size - left>(end);
+            if constexpr (left > 0) totals.back() = part.template operator() < ownLast && left == 1, size - left > (end);
             if constexpr (ownLast && left != 1)
                 totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
             if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
@@ -194,7 +176,7 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
         }
     };
     int k = 0;
-    if constexpr (known && terms * known <= 16)  // so short that the loop shows
+    if constexpr (known && terms * known <= (terms == known ? 16 : 6))  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
 }
@@ -213,7 +195,8 @@ template <class T, Sums sums, int terms, int known, bool hasAdded, class Operand
         RowCursor row(a.member(k));
         const auto next = [&]<bool own>(T added) __attribute__((always_inline)) {
             Products<T, terms, T> products;
-            products.ofColumns(vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
+            products.ofColumns(
+                vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
             products.added = added;
             T total = sum<orderOf<T, sums, terms, known, own, hasAdded>>(products);
             asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
@@ -237,133 +220,6 @@ template <class T, Sums sums, int terms, int known, bool hasAdded, class Operand
             for (; i < usual; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
             for (; i < shape.results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
         }
-    }
-}
-
-// Each element of a single matrix, in all lanes of a register of its own.
-template <class V, int elements, int terms, class M> [[gnu::noinline]] std::array<V, elements> elementsOf(const M& matrix) {
-    std::array<V, elements> all;
-    for (int i = 0; i < elements; ++i) all[i] = filled(load(matrix.at(i / terms, i % terms)));
-    return all;
-}
-
-// Arrays without gaps, whose strides are known when they are compiled: the addresses of several objects then take one register.
-template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct Packed {
-    T* base;
-
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
-    Packed from(std::ptrdiff_t k) const { return {shifted(base, k * objStride)}; }
-};
-// The same with an address for each.
-template <class T, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct PackedRows {
-    T* const* objects;
-    std::ptrdiff_t offset;
-
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k], offset), rowStride, elemStride}; }
-    PackedRows from(std::ptrdiff_t k) const { return {objects + k, offset}; }
-};
-template <class A, class X, class D> struct PackedOperands {
-    const A& a;
-    const X &x, &b;
-    const D& d;
-};
-
-// Objects side by side.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
-    constexpr int lanes = fullLanes<T>;
-    constexpr bool rows = adjacent == Adjacent::rows;
-    constexpr bool run = each.matrix && terms * results < 10 && !requires { o.a.rowStride; };  // no gaps in A
-    using Value = Vector<T, lanes>;
-    std::array<Value, terms * results> matrix;
-    Value vector[terms];
-    if constexpr (!each.matrix) matrix = elementsOf<Value, terms * results, terms>(o.a.member(0));
-    if constexpr (!each.vector)
-        for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
-    const auto step = [&, a = o.a, x = o.x, b = o.b, d = o.d](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
-        if constexpr (each.vector) loadAdjacent<terms, lanes, T>(vector, [o = members(x, first, group)](int l) { return o[l].base; });
-        if constexpr (run) loadAdjacent<terms * results, lanes, T>(matrix.data(), [o = members(a, first, group)](int l) { return o[l].base; });
-        const auto to = members(d, first, group);
-        forEachConstant<(results + lanes - 1) / lanes>([&](auto block) __attribute__((always_inline)) {
-            constexpr int i = block * lanes, size = std::min(lanes, results - i);
-            Value totals[size], added[size];
-            if constexpr (each.hasAdded)
-                loadAdjacent<size, lanes, T>(added, [o = members(b, first, group)](int l) { return o[l].base + i; });
-            forEachConstant<size>([&](auto r) __attribute__((always_inline)) {
-                constexpr int row = i + r;
-                if constexpr (each.matrix && !run)
-                    loadAdjacent<terms, lanes, T>(&matrix[row * terms], [o = members(a, first, group)](int l) { return o[l].at(row, 0); });
-                Products<T, terms> products;
-                products.ofColumns(vector, [&](int j) __attribute__((always_inline)) { return matrix[run && !rows ? j * results + row : row * terms + j]; });
-                if constexpr (each.hasAdded) products.added = added[r];
-                constexpr bool own = row == results - 1 && sums.template lastRowDiffers<T>(terms, results);
-                totals[r] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
-            });
-            storeAdjacent<size, lanes, T>(totals, [&](int l) { return to[l].base + i; });
-        });
-    };
-    inGroups<lanes>(count, step);
-}
-// The same for matrices without gaps and, where they have object strides, arrays without gaps; or else by the kernel `others`.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
-void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t E = sizeof(T), matrix = terms * results * E;
-    constexpr bool rows = adjacent == Adjacent::rows;
-    constexpr std::ptrdiff_t row = rows ? terms * E : E, elem = rows ? E : results * E;
-    if (o.a.rowStride != row || o.a.elemStride != elem) return others(o, count, shape, usual);
-    const auto multiply = [&](const auto& a, const auto& x, const auto& d) {
-        using Packed = PackedOperands<std::remove_cvref_t<decltype(a)>, std::remove_cvref_t<decltype(x)>, std::remove_cvref_t<decltype(d)>>;
-        multiplySideBySide<T, sums, terms, results, each, adjacent, Packed>({a, x, x, d}, count, shape, usual);
-    };
-    if constexpr (requires { o.a.objects; }) {
-        if (o.a.objStep != 1 || o.d.objStep != 1 || (each.vector && o.x.objStep != 1)) return others(o, count, shape, usual);
-        multiply(PackedRows<const T, row, elem>{o.a.objects, o.a.offset}, PackedRows<const T, 0, E>{o.x.objects, o.x.offset},
-                 PackedRows<T, 0, E>{o.d.objects, o.d.offset});
-    } else {
-        if (o.a.objStride != matrix || (each.vector && o.x.objStride != terms * E) || o.d.objStride != results * E)
-            return others(o, count, shape, usual);
-        multiply(Packed<const T, matrix, row, elem>{o.a.base}, Packed<const T, terms * E, 0, E>{o.x.base},
-                 Packed<T, results * E, 0, E>{o.d.base});
-    }
-}
-
-// One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of register
-// r is element 4 r + l of their results.
-template <Sums sums, int terms, int results, Each each, auto* others, class Operands>
-[[gnu::flatten]] void multiplyPackedVectors(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t E = sizeof(float);
-    const bool eachAdded = each.hasAdded && o.b.objStride;
-    if (count < 4 || o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
-        return others(o, count, shape, usual);
-    using Value = Vector<float, 4>;
-    Value matrix[results][terms], added[results] = {};
-    for (int e = 0; e < 4 * results; ++e) {
-        for (int j = 0; j < terms; ++j) matrix[e / 4][j][e % 4] = load(o.a.member(0).at(e % results, j));
-        if constexpr (each.hasAdded) added[e / 4][e % 4] = load(o.b.base + e % results);
-    }
-    const float *x = o.x.base, *b = o.b.base;
-    float* d = o.d.base;
-    int k = 0;
-    for (; k + 4 <= count; k += 4, x += 4 * terms, d += 4 * results) {
-        Value totals[results];
-        forEachConstant<results>([&](auto r) __attribute__((always_inline)) {
-            Products<float, terms> products;
-            forEachConstant<terms>([&](auto j) __attribute__((always_inline)) {
-                constexpr auto place = [](int l) { return (4 * decltype(r)::value + l) / results * terms + decltype(j)::value; };
-                constexpr int first = std::min(place(0), 4 * terms - 4);  // all four lanes lie among the four elements from here on
-                const Value near = loadWhole<Value>(x + first);
-                products.product[j] = matrix[r][j] * __builtin_shufflevector(near, near, place(0) - first, place(1) - first, place(2) - first, place(3) - first);
-            });
-            if constexpr (each.hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
-            totals[r] = sum<orderOf<float, sums, terms, results, false, each.hasAdded>>(products);
-        });
-        for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
-        if (eachAdded) b += 4 * results;
-    }
-    if (k < count) {
-        const auto restOfX = o.x.from(k), restOfB = o.b.from(k);
-        const auto restOfD = o.d.from(k);
-        others({o.a, restOfX, restOfB, restOfD}, count - k, shape, usual);
     }
 }
 

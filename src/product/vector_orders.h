@@ -113,7 +113,8 @@ struct Sums {
             const int n = terms - 3;
             const auto same = [](const char* a, const char* b) { return a && b ? std::string_view(a) == b : a == b; };
             for (const SquareOrders* first : {&ascending, &pairs, &pairsAround4, &halves, &pairsThenHalves, squares})
-                if (same(first->rows[n], squares->rows[n]) && same(first->lastRow[n], squares->lastRow[n])) return {first, Summing::oneByOne};
+                if (same(first->rows[n], squares->rows[n]) && same(first->lastRow[n], squares->lastRow[n]))
+                    return {first, Summing::oneByOne};
         }
         if (terms < steppingOf<T>(others, 0, 64, Place::first).step) return {nullptr, Summing::oneByOne};
         if (terms == 2 && results == 2) return {nullptr, Summing::oneByOne};

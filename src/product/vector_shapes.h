@@ -5,13 +5,38 @@
 // Products d = A x + b of sizes that are known at run time only.
 namespace vmkm::product {
 
+// Members that have an object stride, or addresses in a list, or neither: one kernel serves all where a few instructions do not count.
+template <class T> struct Located {
+    T* const* objects;
+    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
+
+    // The view must outlive this.
+    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}
+    Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    Located from(std::ptrdiff_t k) const {
+        return {objects + k * objStep, objStep, offset + k * objStride, objStride, rowStride, elemStride};
+    }
+
+private:
+    // One by one: what was just written in pieces takes long to read in larger ones.
+    [[gnu::always_inline]] Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row,
+                                   std::ptrdiff_t elem)
+        : objects(alone(o)),
+          objStep(alone(step)),
+          offset(alone(at)),
+          objStride(alone(stride)),
+          rowStride(alone(row)),
+          elemStride(alone(elem)) {}
+};
+
 // The sums of `size` results from row i on, in steps of whole registers along rows of adjacent elements.
 template <class T, Stepping by, int size>
 [[gnu::always_inline]] inline Vector<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
     constexpr int lanes = fullLanes<T>, registers = by.partials / lanes;
     using Value = Vector<T, lanes>;
     Value partials[registers][lanes] = {};
-    int l = 0;
+    std::ptrdiff_t l = 0;
     for (; l + by.step <= terms; l += by.step)
         for (int v = 0; v < registers; ++v)
             for (int r = 0; r < size; ++r)
@@ -32,7 +57,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
     constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
-        if (count > 8 && terms * results <= mostCopied) {  // then its columns are adjacent
+        if (count > 8 && std::int64_t{terms} * results <= mostCopied) {  // then its columns are adjacent
             T columns[mostCopied];
             const auto matrix = o.a.member(0);
             for (int i = 0; i < results; ++i)
@@ -72,7 +97,9 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
         };
         int i = 0;
         for (; i + lanes <= end; i += lanes) block.template operator()<lanes>(i);
-        if (withConstant<1, lanes - 1>(end - i, [&](auto size) __attribute__((always_inline)) { block.template operator()<size>(i); })) i = end;
+        if (withConstant<1, lanes - 1>(
+                end - i, [&](auto size) __attribute__((always_inline)) { block.template operator()<size>(i); }))
+            i = end;
         for (; i < results; ++i)
             withSum<T>(steppingOf<T>(summing, i, results, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t l) { return load(matrix.at(i, l)) * load(vector.at(0, l)); }));
