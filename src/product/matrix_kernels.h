@@ -1,58 +1,170 @@
 #pragma once
-#include "product/many_objects.h"
-#include "product/matrix_shapes.h"
-#include "product/matrix_squares.h"
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <utility>
 
-// The kernels of matrix products as the exported functions use them: for many members, d[k] = a[k] b[k].
+#include "arithmetic/constants.h"
+#include "arithmetic/steps.h"
+#include "arithmetic/whole_row.h"
+#include "frame/views.h"
+#include "product/row_cursor.h"
+
+// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k] is
+// in registers, or nearly, while the rows of a[k] pass.
+//
+// All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-template <class T, template <class> class Array> struct ProductOperands {
-    Array<const T> a, b;
-    Array<T> d;
+// Members that lie alike, at a distance from each other or behind pointers.
+template <class T> struct Members {
+    T* const* objects;
+    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
+
+    Members(const Strided<T>& all) : Members{&all.base, 0, 0, all.objStride, all.rowStride, all.elemStride} {}
+    Members(const Tabled<T>& all) : Members{all.objects, all.objStep, all.offset, 0, all.rowStride, all.elemStride} {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    Members transposed() const { return {objects, objStep, offset, objStride, elemStride, rowStride}; }
+
+private:
+    Members(T* const* first, std::ptrdiff_t step, std::ptrdiff_t bytes, std::ptrdiff_t object, std::ptrdiff_t row, std::ptrdiff_t element)
+        : objects(first), objStep(step), offset(bytes), objStride(object), rowStride(row), elemStride(element) {}
 };
-template <class Operands> using ProductKernel = Kernel<Operands, ProductShape>;
 
-// Rows of adjacent elements.
-template <class T, int n, bool transposed1, bool transposed2, ProductOrders orders, template <class> class Array>
-[[gnu::flatten]] void adjacentSquares(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
-    const auto [a, b, d] = operands;  // copies stay in registers
-    for (int k = 0; k < count; ++k) {
-        const AdjacentMatrix<const T, transposed1> ak(a.member(k));
-        const AdjacentMatrix<const T, transposed2> bk(b.member(k));
-        const AdjacentMatrix<T, false> dk(d.member(k));
-        if constexpr (n == 4 && sizeof(T) == 4 && orders == firstProductFirst) multiply4x4(ak, bk, dk);
-        else multiplySquares<T, n, orders>(ak, bk, dk);
+// The part of each member that begins at row i and column j.
+template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdiff_t j) {
+    View part = view;
+    const std::ptrdiff_t bytes = i * view.rowStride + j * view.elemStride;
+    if constexpr (requires { part.offset; }) part.offset += bytes;
+    else part.base = shifted(part.base, bytes);
+    return part;
+}
+
+// Views go from hand to hand by reference: a copy that is read at once takes longer than a small product.
+template <class T, template <class> class Array>
+using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows);
+
+// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed. Elsewhere the elements of all
+// operands may lie apart.
+enum class Lie { rows, columns, apart };
+
+template <Lie lie, class T, int inner, int columns, class M>
+[[gnu::always_inline]] inline void loadRows(WholeRow<T, columns> (&rows)[inner], const M& b) {
+    if constexpr (lie == Lie::rows) {
+        for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, columns>::load(b.at(l, 0));
+    } else if constexpr (lie == Lie::columns) {
+        constexpr int lanes = fullLanes<T>;
+        for (int r = 0; r < rows->registers; ++r) {
+            Vector<T, lanes> block[inner];
+            loadAdjacent<inner, lanes, T>(block, [&](int lane) { return b.at(0, std::min(rows->first(r) + lane, columns - 1)); });
+            for (int l = 0; l < inner; ++l) rows[l].part[r] = block[l];
+        }
+    } else {
+        RowCursor from(b);
+        for (int l = 0; l < inner; ++l, from.next()) rows[l] = WholeRow<T, columns>::gather([&](int j) { return from.at(j); });
     }
 }
 
-template <class T, int n, ProductOrders orders, template <class> class Array>
-[[gnu::flatten]] void squaresApart(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
-    const auto [a, b, d] = operands;
-    for (int k = 0; k < count; ++k) multiplySquares<T, n, orders>(a.member(k), b.member(k), d.member(k));
-}
-// The same for object strides, with a kernel of its own that needs no list.
-template <class T, auto* kernel> void withStrides(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
-    kernel({o.a.strided(), o.b.strided(), o.d.strided()}, count, shape);
-}
-template <class T> void stridedShapes(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
-    for (int k = 0; k < count; ++k) multiplyShapes(shape, o.a.member(k), o.b.member(k), o.d.member(k));
+// In single precision a row of four is one register, from which its elements are spread faster than from memory.
+// All of a is read before d is written, too.
+template <bool transposed>
+[[gnu::always_inline]] inline void multiply4x4(const Matrix<const float>& a, const WholeRow<float, 4> (&b)[4], const Matrix<float>& d) {
+    using Bits = Vector<int, 4>;
+    WholeRow<float, 4> stored[4];
+    for (int l = 0; l < 4; ++l) stored[l] = WholeRow<float, 4>::load(transposed ? a.at(0, l) : a.at(l, 0));
+    forEachConstant<4>([&](int i) __attribute__((always_inline)) {
+        const auto term = [&](int l) __attribute__((always_inline)) {
+            const int lane = transposed ? i : l;
+            return Vector<float, 4>(__builtin_shuffle(Bits(stored[transposed ? l : i].part[0]), Bits{lane, lane, lane, lane})) * b[l];
+        };
+        sumOfKnown<float, startingWithFirst, 4>(term).store(d.at(i, 0));
+    });
 }
 
-// Reads all of a[k] and b[k] before it writes d[k], and a single a before anything else: d may lie on either.
-template <class T, int n, ProductOrders orders>
-void scatteredSquares(const ProductOperands<T, Scattered>& o, int count, const ProductShape&) {
-    T elements[n][n];
-    const AdjacentMatrix<const T, false> a({elements[0], sizeof elements[0], sizeof(T)});
-    for (int k = 0; k < count; ++k) {
-        if (k == 0 || o.a.objStride)
-            for (int i = 0; i < n; ++i)
-                for (int j = 0; j < n; ++j) elements[i][j] = load(o.a.member(k).at(i, j));
-        multiplySquares<T, n, orders>(a, o.b.member(k), o.d.member(k));
+// Two rows of two columns are one register.
+template <Stepping order, int inner>
+[[gnu::always_inline]] inline void multiplyInPairs(const Matrix<const float>& a, const WholeRow<float, 2> (&b)[inner],
+                                                   const Matrix<float>& d, std::ptrdiff_t rows) {
+    Vector<float, 4> twice[inner];
+    for (int l = 0; l < inner; ++l) twice[l] = _mm_movelh_ps(b[l].part[0], b[l].part[0]);
+    RowCursor first(a);
+    auto* to = d.base;
+    for (; rows > 0; rows -= 2) {
+        RowCursor second = first;
+        if (rows > 1) second.next();
+        const auto both = sumOfKnown<float, order, inner>([&](int l) __attribute__((always_inline)) {
+            const __m128 x = _mm_load_ss(first.at(l)), y = _mm_load_ss(second.at(l));
+            return Vector<float, 4>(_mm_shuffle_ps(x, y, 0)) * twice[l];
+        });
+        _mm_storel_pi(reinterpret_cast<__m64*>(to), both);
+        if (rows == 1) return;
+        to = shifted(to, d.rowStride);
+        _mm_storeh_pi(reinterpret_cast<__m64*>(to), both);
+        to = shifted(to, d.rowStride);
+        first = second, first.next();
     }
 }
-template <class T> void scatteredShapes(const ProductOperands<T, Scattered>& o, int count, const ProductShape& shape) {
-    for (int k = 0; k < count; ++k)
-        for (int i = 0; i < shape.rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, o.a.member(k), o.b.member(k), o.d.member(k));
+
+template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int columns>
+void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows) {
+    constexpr bool square = order == startingWithFirst && lie != Lie::apart;
+    const auto a = as, b = bs;  // copies stay in registers
+    const auto d = ds;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        WholeRow<T, columns> factor[inner];
+        loadRows<lie>(factor, b.member(k));
+        if constexpr (square && inner == 4 && sizeof(T) == 4) {
+            if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+            else multiply4x4<true>(a.member(k), factor, d.member(k));
+        } else if constexpr (lie != Lie::apart && columns == 2 && sizeof(T) == 4) {
+            multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
+        } else {
+            RowCursor from(a.member(k));
+            RowCursor to(d.member(k));
+            const auto multiplyRow = [&](int) __attribute__((always_inline)) {
+                const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                const auto row = sumOfKnown<T, order, inner>(term);
+                if constexpr (lie == Lie::apart) row.scatter([&](int j) { return to.at(j); });
+                else row.store(to.at(0));
+                from.next(), to.next();
+            };
+            if constexpr (square) forEachConstant<inner>(multiplyRow);
+            else
+                for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyRow(0);
+        }
+    }
+}
+
+// Sums of up to 8 terms differ only in the number of their partial sums. It is 0 when they start with the first term.
+constexpr int partialsOf(Stepping by, int inner) { return inner < by.step ? 1 : by.partials; }
+
+// The kernels by order of additions, inner length and number of columns. Those that nobody asks for are not made.
+template <class T, template <class> class Array, Lie lie> constexpr auto productKernels = [] {
+    std::array<std::array<std::array<ProductKernel<T, Array>*, 8>, 8>, 5> table{};
+    const auto make = [&]<int order, int inner, int columns>() {
+        constexpr int partials = order ? 1 << (order - 1) : 0, lanes = fullLanes<T>;
+        constexpr bool square = inner == columns && inner <= 6;
+        constexpr bool needed = partials == 0            ? square && inner > 2
+                                : lie == Lie::apart      ? square && partials == 1
+                                : !std::is_same_v<Array<T>, Members<T>> && inner * columns > 16 ? false
+                                : partials == 1          ? inner < 8 || lanes == 2
+                                : partials == lanes      ? inner >= lanes
+                                                         : inner == 8 && partials > lanes;
+        if constexpr (needed)
+            table[order][inner - 1][columns - 1] = multiplyMembers<T, Array, lie, Stepping{partials, partials}, inner, columns>;
+    };
+    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 64, i / 8 % 8 + 1, i % 8 + 1>(), ...); }
+    (std::make_integer_sequence<int, 5 * 64>{});
+    return table;
+}();
+
+template <class T, Lie lie, template <class> class Array>
+void runKernel(int partials, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
+               std::ptrdiff_t count, std::ptrdiff_t rows) {
+    const int order = std::bit_width(unsigned(partials));
+    if constexpr (!std::is_same_v<Array<T>, Members<T>>)
+        if (const auto kernel = productKernels<T, Array, lie>[order][inner - 1][columns - 1]) return kernel(a, b, d, count, rows);
+    if constexpr (!std::is_same_v<Array<T>, Scattered<T>>) productKernels<T, Members, lie>[order][inner - 1][columns - 1](a, b, d, count, rows);
 }
 
 }  // namespace vmkm::product

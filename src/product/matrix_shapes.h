@@ -4,6 +4,7 @@
 #include "arithmetic/lanes.h"
 #include "arithmetic/row.h"
 #include "frame/views.h"
+#include "product/matrix_kernels.h"
 #include "product/matrix_orders.h"
 
 // Products of matrices of any shape: d = a b.
@@ -106,6 +107,75 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
         else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
         else if (columnsLeft > 2 || sizeof(T) == 4) next.template operator()<4>();
         else next.template operator()<2>();
+    }
+}
+
+// Small products of adjacent elements whose rows are all added up in the same order.
+template <class T, template <class> class Array>
+void multiplyAlike(int partials, std::ptrdiff_t rows, int inner, int columns, std::ptrdiff_t count, const Array<const T>& a,
+                   const Array<const T>& b, const Array<T>& d) {
+    const auto run = [=](int width, const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t members,
+                        std::ptrdiff_t height) {
+        if (b.elemStride == sizeof(T)) runKernel<T, Lie::rows, Array>(partials, inner, width, a, b, d, members, height);
+        else runKernel<T, Lie::columns, Array>(partials, inner, width, a, b, d, members, height);
+    };
+    constexpr bool strided = std::is_same_v<Array<T>, Strided<T>>;
+    if constexpr (strided)
+        if (partials && !b.objStride && a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride)
+            rows *= count, count = 1;  // one tall matrix
+    if (columns > 8) {
+        for (int j = 0, width; j < columns; j += width) {
+            const int left = columns - j;
+            width = left > 8 ? std::min(8, (left + 7) / 8 * 4) : left;
+            run(width, a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
+        }
+        return;
+    }
+    if (columns > 1 || rows == 1 || d.rowStride != sizeof(T)) return run(columns, a, b, d, count, rows);
+    // A single column is a row of the transposed product.
+    const auto x = b.transposed();
+    auto an = a.transposed();
+    auto dn = d.transposed();
+    for (std::ptrdiff_t width, members; rows; rows -= width * members) {
+        width = std::min<std::ptrdiff_t>(rows, 8), members = 1;
+        if constexpr (strided)
+            if (count == 1) members = rows / width, an.objStride = width * a.rowStride, dn.objStride = width * d.rowStride;
+        run(width, x, an, dn, count * members, 1);
+        an = partOf(an, 0, width * members), dn = partOf(dn, 0, width * members);
+    }
+}
+
+template <class T, template <class> class Array>
+[[gnu::noinline]] void multiply(const ProductShape& shape, bool adjacent, std::ptrdiff_t count, const Array<const T>& a,
+                                const Array<const T>& b, const Array<T>& d) {
+    const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
+    const ProductOrders& orders = shape.orders;
+    constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
+    if constexpr (!scattered)
+        if (adjacent && !orders.whole.step) {
+            if (b.elemStride == sizeof(T)) return runKernel<T, Lie::rows, Array>(0, inner, inner, a, b, d, count, rows);
+            else return runKernel<T, Lie::columns, Array>(0, inner, inner, a, b, d, count, rows);
+        }
+    if (!adjacent) {
+        if (rows == inner && inner == columns && inner <= 6 && inner > 1)
+            return runKernel<T, Lie::apart, Array>(orders.whole.partials, inner, columns, a, b, d, count, rows);
+        if constexpr (scattered)
+            for (std::ptrdiff_t k = 0; k < count; ++k)
+                for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, a.member(k), b.member(k), d.member(k));
+    }
+    if constexpr (!scattered) {
+        if (!adjacent || inner > 8) {
+            for (std::ptrdiff_t k = 0; k < count; ++k) multiplyShapes<T>(shape, a.member(k), b.member(k), d.member(k));
+            return;
+        }
+        const auto partials = [&](int i) { return partialsOf(orders.of(i, rows), inner); };
+        for (int i = 0; i < rows;) {
+            const int first = i;
+            do i = i < rows - rows % 4 ? rows - rows % 4 : i + 1;
+            while (i < rows && partials(i) == partials(first));
+            if (!first) multiplyAlike<T, Array>(partials(first), i, inner, columns, count, a, b, d);
+            else multiplyAlike<T, Array>(partials(first), i - first, inner, columns, count, partOf(a, first, 0), b, partOf(d, first, 0));
+        }
     }
 }
 
