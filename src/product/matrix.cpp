@@ -27,7 +27,7 @@ template <class T> struct Multiply {
     bool adjacent;
 
     template <class A, class B, class D> void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
-        if constexpr (requires { a.elements; }) multiply<T, Scattered>(shape, false, count, a, b, d);
+        if constexpr (requires { a.elements; }) multiplyScattered<T>(shape, count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) multiply<T, Strided>(shape, adjacent, count, a, b, d);
         else multiply<T, Members>(shape, adjacent, count, a, b, d);
     }
@@ -74,7 +74,7 @@ private:
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    multiplyMembers<float, Strided, Lie::rows, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4);
+    multiplyMembers<float, Strided, Lie::rows, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4, 4);
     return vmkmOk;
 }
 

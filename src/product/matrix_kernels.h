@@ -42,7 +42,8 @@ template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdi
 
 // Views go from hand to hand by reference: a copy that is read at once takes longer than a small product.
 template <class T, template <class> class Array>
-using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows);
+using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
+                           std::ptrdiff_t inner);
 
 // How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed. Elsewhere the elements of all
 // operands may lie apart.
@@ -106,11 +107,24 @@ template <Stepping order, int inner>
 }
 
 template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int columns>
-void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows) {
+void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
+                     [[maybe_unused]] std::ptrdiff_t length) {
     constexpr bool square = order == startingWithFirst && lie != Lie::apart;
     const auto a = as, b = bs;  // copies stay in registers
     const auto d = ds;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
+        if constexpr (!inner) {
+            const Matrix<const T> ak = a.member(k), bk = b.member(k);
+            const Matrix<T> dk = d.member(k);
+            for (std::ptrdiff_t i = 0; i < rows; ++i) {
+                const T *x = ak.at(i, 0), *row = bk.base;
+                const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
+                    return load(shifted(x, l * ak.elemStride)) * WholeRow<T, columns>::load(shifted(row, l * bk.rowStride));
+                };
+                sumIn<T, order>(length, term).store(dk.at(i, 0));
+            }
+            continue;
+        } else {
         WholeRow<T, columns> factor[inner];
         loadRows<lie>(factor, b.member(k));
         if constexpr (square && inner == 4 && sizeof(T) == 4) {
@@ -132,39 +146,50 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             else
                 for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyRow(0);
         }
+        }
     }
 }
 
-// Sums of up to 8 terms differ only in the number of their partial sums. It is 0 when they start with the first term.
-constexpr int partialsOf(Stepping by, int inner) { return inner < by.step ? 1 : by.partials; }
+// The orders of additions that there are, by number. Sums of up to 8 terms differ only in the number of their partial sums.
+inline constexpr Stepping orders[]{startingWithFirst, inTurn, {2, 2}, {4, 4}, {8, 8}, {8, 2}, {8, 4}};
+constexpr int orderOf(Stepping by, int inner) {
+    if (inner < by.step) return 1;
+    return std::bit_width(unsigned(by.partials)) + 3 * (inner > 8 && by.step > by.partials);
+}
 
-// The kernels by order of additions, inner length and number of columns. Those that nobody asks for are not made.
+// Whether any product has these orders. Others need no kernel.
+template <class T, template <class> class Array, Lie lie> constexpr bool isNeeded(int order, int inner, int columns) {
+    constexpr int lanes = fullLanes<T>;
+    constexpr bool general = std::is_same_v<Array<T>, Members<T>>;
+    const int partials = orders[order].partials;
+    const bool square = inner == columns && inner <= 6;
+    if (order == 0) return square && inner > 2;
+    if (lie == Lie::apart) return order == 1 && square;
+    if (inner == 0) return general && lie == Lie::rows && (order == 1 || partials >= lanes);
+    if (order > 4 || (!general && inner * columns > 16)) return false;
+    return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
+}
+
+// The kernels by order of additions, inner length (0: any) and number of columns. Those that nobody asks for are not made.
 template <class T, template <class> class Array, Lie lie> constexpr auto productKernels = [] {
-    std::array<std::array<std::array<ProductKernel<T, Array>*, 8>, 8>, 5> table{};
+    std::array<std::array<std::array<ProductKernel<T, Array>*, 8>, 9>, std::size(orders)> table{};
     const auto make = [&]<int order, int inner, int columns>() {
-        constexpr int partials = order ? 1 << (order - 1) : 0, lanes = fullLanes<T>;
-        constexpr bool square = inner == columns && inner <= 6;
-        constexpr bool needed = partials == 0            ? square && inner > 2
-                                : lie == Lie::apart      ? square && partials == 1
-                                : !std::is_same_v<Array<T>, Members<T>> && inner * columns > 16 ? false
-                                : partials == 1          ? inner < 8 || lanes == 2
-                                : partials == lanes      ? inner >= lanes
-                                                         : inner == 8 && partials > lanes;
-        if constexpr (needed)
-            table[order][inner - 1][columns - 1] = multiplyMembers<T, Array, lie, Stepping{partials, partials}, inner, columns>;
+        if constexpr (isNeeded<T, Array, lie>(order, inner, columns))
+            table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
     };
-    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 64, i / 8 % 8 + 1, i % 8 + 1>(), ...); }
-    (std::make_integer_sequence<int, 5 * 64>{});
+    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 72, i / 8 % 9, i % 8 + 1>(), ...); }
+    (std::make_integer_sequence<int, std::size(orders) * 72>{});
     return table;
 }();
 
 template <class T, Lie lie, template <class> class Array>
-void runKernel(int partials, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
+void runKernel(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                std::ptrdiff_t count, std::ptrdiff_t rows) {
-    const int order = std::bit_width(unsigned(partials));
+    const int known = inner > 8 ? 0 : inner;
     if constexpr (!std::is_same_v<Array<T>, Members<T>>)
-        if (const auto kernel = productKernels<T, Array, lie>[order][inner - 1][columns - 1]) return kernel(a, b, d, count, rows);
-    if constexpr (!std::is_same_v<Array<T>, Scattered<T>>) productKernels<T, Members, lie>[order][inner - 1][columns - 1](a, b, d, count, rows);
+        if (const auto kernel = productKernels<T, Array, lie>[order][known][columns - 1]) return kernel(a, b, d, count, rows, inner);
+    if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
+        productKernels<T, Members, lie>[order][known][columns - 1](a, b, d, count, rows, inner);
 }
 
 }  // namespace vmkm::product
