@@ -1,113 +1,181 @@
 #pragma once
 #include <algorithm>
 
+#include "arithmetic/lanes.h"
+#include "arithmetic/row.h"
+#include "frame/views.h"
 #include "product/matrix_kernels.h"
 #include "product/matrix_orders.h"
 
-// Products of matrices of any shape, from kernels for up to eight columns.
+// Products of matrices of any shape: d = a b.
+//
+// A row of the result is computed up to twelve columns at a time, from a copy of those columns of b. So b may be used
+// transposed, and d may lie on it where a has no more than four rows.
 namespace vmkm::product {
 
 struct ProductShape {
     int rows, inner, columns;
-    const ProductOrders& orders;
+    const ProductOrders& orders;  // where elements are adjacent
 };
 
-// Some columns of b in rows of eight.
-template <class T> void copyColumns(T* copy, const Matrix<const T>& b, int rows, int columns) {
-    constexpr int lanes = fullLanes<T>;
-    int i = 0;
-    if (b.rowStride == sizeof(T))
-        for (; i + lanes <= rows; i += lanes)
-            for (int j = 0; j < columns; j += lanes) {
-                Vector<T, lanes> block[lanes];
-                loadAdjacent<lanes, lanes, T>(block, [&](int lane) { return b.at(i, std::min(j + lane, columns - 1)); });
-                for (int r = 0; r < lanes; ++r) WholeRow<T, lanes>{{block[r]}}.store(copy + (i + r) * 8 + j);
-            }
-    for (; i < rows; ++i)
-        for (int j = 0; j < columns; ++j) copy[i * 8 + j] = load(b.at(i, j));
+// Row i of the result, one element after the other, wherever they lie. `sum` is a SteppedSum.
+template <class T, class Sum, class A, class B, class D>
+[[gnu::always_inline]] inline void multiplyRow(const Sum& sum, const ProductShape& shape, int i, const A& a, const B& b, const D& d) {
+    for (int j = 0; j < shape.columns; ++j)
+        store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
 }
 
-// Rows that are all added up in the same order; up to eight columns.
-template <class T>
-void multiplyCopied(int order, int rows, int inner, int columns, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
-    constexpr int longest = 768, most = 32;
-    constexpr std::ptrdiff_t size = sizeof(T);
-    if (inner > longest) {
-        for (int i = 0; i < rows; ++i)
-            for (int j = 0; j < columns; ++j)
-                withSum<T>(orders[order], [&](const auto& sum) {
-                    store(d.at(i, j), sum(inner, [&](std::ptrdiff_t l) { return load(a.at(i, l)) * load(b.at(l, j)); }));
+constexpr int mostCopied = 6144;  // elements of b, on the stack
+
+// Copies columns `first` to `first + columns - 1` of b, and zeros up to `width`.
+template <int width, class T> void copyColumns(T* copy, const Matrix<const T>& b, int rows, int first, int columns) {
+    constexpr int lanes = fullLanes<T>;
+    for (int j = 0; j < width; j += lanes) {
+        const bool whole = j + lanes <= columns;
+        int k = 0;
+        if (whole && b.elemStride == sizeof(T)) {
+            for (; k < rows; ++k) Row<T, lanes>::load(b.at(k, first + j)).store(copy + k * width + j);
+        } else if (whole && b.rowStride == sizeof(T)) {
+            for (; k + lanes <= rows; k += lanes) {
+                Vector<T, lanes> block[lanes];
+                loadAdjacent<lanes, lanes, T>(block, [&](int l) { return b.at(k, first + j + l); });
+                for (int r = 0; r < lanes; ++r) Row<T, lanes>{block[r], {}}.store(copy + (k + r) * width + j);
+            }
+        }
+        for (; k < rows; ++k)
+            for (int l = j; l < j + lanes; ++l) copy[k * width + l] = l < columns ? load(b.at(k, first + l)) : T{};
+    }
+}
+
+// Some rows of some columns of a product.
+template <class T> struct PartOfProduct {
+    const T* a;
+    std::ptrdiff_t aRowStride, aElemStride;
+    const T* columnsOfB;
+    std::ptrdiff_t inner;
+    T* d;
+    std::ptrdiff_t dRowStride, dElemStride;
+    int rows, columns;
+};
+template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, const PartOfProduct<T>& part) {
+    withSum<T>(
+        by, [&](const auto& sum) __attribute__((always_inline)) {
+            const T *a = part.a, *b = static_cast<const T*>(__builtin_assume_aligned(part.columnsOfB, 16));
+            T* d = part.d;
+            const std::ptrdiff_t aElemStride = part.aElemStride, inner = part.inner, dElemStride = part.dElemStride;
+            const int columns = part.columns;
+            const auto keep = [&](const Row<T, width>& row) __attribute__((always_inline)) {
+                if (columns == width && dElemStride == sizeof(T)) return row.store(d);
+                row.scatter([&](int j, T value) {
+                    if (j < columns) store(shifted(d, j * dElemStride), value);
                 });
+            };
+            for (int i = 0; i < part.rows; ++i) {
+                keep(sum(
+                    inner, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                        return load(shifted(a, k * aElemStride)) * Row<T, width>::load(b + k * width);
+                    }));
+                a = shifted(a, part.aRowStride);
+                d = shifted(d, part.dRowStride);
+            }
+        });
+}
+
+template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
+    const int widest = mostCopied / shape.inner;
+    if (widest < 4) {
+        for (int i = 0; i < shape.rows; ++i)
+            withSum<T>(shape.orders.of(i, shape.rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
         return;
     }
-    alignas(16) T copy[8 * longest], results[8 * most];
-    copyColumns(copy, b, inner, columns);
-    const Strided<const T> dense{copy, 0, 8 * size, size};
-    const auto run = [&](int i, int count, const Strided<T>& to) {
-        runKernel<T, Lie::rows, Strided>(order, inner, columns, {a.at(i, 0), 0, a.rowStride, a.elemStride}, dense, to, 1, count);
-    };
-    if (d.elemStride == size) return run(0, rows, {d.base, 0, d.rowStride, size});
-    for (int i = 0, count; i < rows; i += count) {
-        count = std::min(most, rows - i);
-        run(i, count, {results, 0, 8 * size, size});
-        for (int r = 0; r < count; ++r)
-            for (int j = 0; j < columns; ++j) store(d.at(i + r, j), results[8 * r + j]);
+    alignas(16) T columnsOfB[mostCopied];
+    const int left = shape.rows % 4, whole = shape.rows - left;
+    for (int first = 0; first < shape.columns;) {
+        const auto next = [&]<int width>() {
+            const int columns = std::min(width, shape.columns - first);
+            copyColumns<width>(columnsOfB, b, shape.inner, first, columns);
+            const auto rows = [&](Stepping by, int i, int count) {
+                multiplyPart<width, T>(by, {a.at(i, 0), a.rowStride, a.elemStride, columnsOfB, shape.inner, d.at(i, first), d.rowStride,
+                                            d.elemStride, count, columns});
+            };
+            if (whole) rows(shape.orders.whole, 0, whole);
+            for (int i = 0; i < left; ++i) rows(shape.orders.left[left - 1][i], whole + i, 1);
+            first += columns;
+        };
+        const int columnsLeft = shape.columns - first;
+        if (columnsLeft > 8 && columnsLeft <= 12 && widest >= 12) next.template operator()<12>();
+        else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
+        else if (columnsLeft > 2 || sizeof(T) == 4) next.template operator()<4>();
+        else next.template operator()<2>();
     }
 }
 
-// Up to eight columns of rows that are all added up in the same order.
+// One row times b, where all sums have the same order.
 template <class T, template <class> class Array>
-void multiplyColumns(int order, std::ptrdiff_t rows, int inner, int columns, std::ptrdiff_t count, const Array<const T>& a,
-                     const Array<const T>& b, const Array<T>& d) {
-    const bool adjacent = d.elemStride == sizeof(T) && (inner <= 8 || (b.elemStride == sizeof(T) && inner <= 64));
-    if (!adjacent || (b.elemStride != sizeof(T) && b.rowStride != sizeof(T)))
-        for (std::ptrdiff_t k = 0; k < count; ++k) multiplyCopied<T>(order, rows, inner, columns, a.member(k), b.member(k), d.member(k));
-    else if (b.elemStride == sizeof(T)) runKernel<T, Lie::rows, Array>(order, inner, columns, a, b, d, count, rows);
-    else runKernel<T, Lie::columns, Array>(order, inner, columns, a, b, d, count, rows);
+void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
+                 const Array<T>& d) {
+    constexpr std::ptrdiff_t size = sizeof(T);
+    const bool transposed = b.elemStride != size;
+    const int known = inner > 8 ? 0 : inner;
+    if (transposed && a.elemStride == size)
+        if (const auto kernel = dotsKernels<T, Array>[order][known]) return kernel(a, b, d, count, 1, inner, columns);
+    const std::ptrdiff_t widest = inner > 8 ? 4 : 8;
+    auto bn = b;
+    auto dn = d;
+    for (std::ptrdiff_t width, members; columns; columns -= width * members) {
+        width = std::min(columns, widest), members = 1;
+        if constexpr (std::is_same_v<Array<T>, Strided<T>>)
+            if (count == 1) members = columns / width, bn.objStride = width * b.elemStride, dn.objStride = width * size;
+        if (transposed) runKernel<T, Lie::columns, Array>(order, inner, width, a, bn, dn, count * members, 1);
+        else runKernel<T, Lie::rows, Array>(order, inner, width, a, bn, dn, count * members, 1);
+        bn = partOf(bn, 0, width * members), dn = partOf(dn, 0, width * members);
+    }
 }
 
 // Rows that are all added up in the same order.
 template <class T, template <class> class Array>
 void multiplyAlike(int order, std::ptrdiff_t rows, int inner, int columns, std::ptrdiff_t count, const Array<const T>& a,
                    const Array<const T>& b, const Array<T>& d) {
-    constexpr bool strided = std::is_same_v<Array<T>, Strided<T>>;
-    if constexpr (strided)
+    constexpr std::ptrdiff_t size = sizeof(T);
+    if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (!b.objStride && a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride)
             rows *= count, count = 1;  // one tall matrix
-    if (columns > 8) {
-        for (int j = 0, width; j < columns; j += width) {
-            const int left = columns - j;
-            width = left > 8 ? std::min(8, (left + 7) / 8 * 4) : left;
-            multiplyColumns<T, Array>(order, rows, inner, width, count, a, partOf(b, 0, j), partOf(d, 0, j));
-        }
-        return;
-    }
-    if (columns > 1 || rows == 1 || d.rowStride != sizeof(T) || inner > 8)
-        return multiplyColumns<T, Array>(order, rows, inner, columns, count, a, b, d);
-    // A single column is a row of the transposed product.
-    const auto x = b.transposed();
-    auto an = a.transposed();
-    auto dn = d.transposed();
-    for (std::ptrdiff_t width, members; rows; rows -= width * members) {
-        width = std::min<std::ptrdiff_t>(rows, 8), members = 1;
-        if constexpr (strided)
-            if (count == 1) members = rows / width, an.objStride = width * a.rowStride, dn.objStride = width * d.rowStride;
-        multiplyColumns<T, Array>(order, 1, inner, width, count * members, x, an, dn);
-        an = partOf(an, 0, width * members), dn = partOf(dn, 0, width * members);
+    if (columns == 1 && d.rowStride == size)
+        return multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
+    if (rows == 1) return multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
+    if (inner > 8 && b.elemStride != size) return dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
+    const auto run = [=](int width, const Array<const T>& b, const Array<T>& d) {
+        if (b.elemStride == sizeof(T)) runKernel<T, Lie::rows, Array>(order, inner, width, a, b, d, count, rows);
+        else runKernel<T, Lie::columns, Array>(order, inner, width, a, b, d, count, rows);
+    };
+    const int widest = inner > 8 ? 4 : 8;
+    if (columns <= widest) return run(columns, b, d);
+    for (int j = 0, width; j < columns; j += width) {
+        const int left = columns - j;
+        width = left > widest ? std::min(widest, (left + 7) / 8 * 4) : left;
+        run(width, partOf(b, 0, j), partOf(d, 0, j));
     }
 }
 
 template <class T, template <class> class Array>
 [[gnu::noinline]] void multiply(const ProductShape& shape, bool adjacent, std::ptrdiff_t count, const Array<const T>& a,
                                 const Array<const T>& b, const Array<T>& d) {
+    constexpr std::ptrdiff_t size = sizeof(T);
     const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
     const Stepping whole = shape.orders.whole;
     if (!adjacent) {
         if (rows == inner && inner == columns && inner <= 6 && inner > 1)
             return runKernel<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
     } else if (whole == startingWithFirst) {  // squares
-        if (b.elemStride == sizeof(T)) return runKernel<T, Lie::rows, Array>(0, inner, inner, a, b, d, count, rows);
+        if (b.elemStride == size) return runKernel<T, Lie::rows, Array>(0, inner, inner, a, b, d, count, rows);
         else return runKernel<T, Lie::columns, Array>(0, inner, inner, a, b, d, count, rows);
+    }
+    const bool dots = a.elemStride == size && b.rowStride == size && whole != inTurn;
+    const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots)
+                                  : (rows <= 4 || columns <= 4) && (b.elemStride == size || dots);
+    if (!adjacent || (inner > 8 && !few)) {
+        for (std::ptrdiff_t k = 0; k < count; ++k) multiplyShapes<T>(shape, a.member(k), b.member(k), d.member(k));
+        return;
     }
     const auto order = [&](int i) { return orderOf(shape.orders.of(i, rows), inner); };
     for (int i = 0; i < rows;) {
