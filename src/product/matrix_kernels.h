@@ -199,28 +199,33 @@ constexpr int orderOf(Stepping by, int inner) {
     return std::bit_width(unsigned(by.partials)) + 3 * (inner > 8 && by.step > by.partials);
 }
 
-// Whether any product has these orders. Others need no kernel.
+// Whether there is a kernel. Single rows that are left over may do with one for any inner length, and the next four columns.
 template <class T, template <class> class Array, Lie lie> constexpr bool isNeeded(int order, int inner, int columns) {
     constexpr int lanes = fullLanes<T>;
     constexpr bool general = std::is_same_v<Array<T>, Members<T>>;
     const int partials = orders[order].partials;
     const bool square = inner == columns && inner <= 6;
     if (order == 0) return square && inner > 2;
-    if (lie == Lie::apart) return order == 1 && square;
+    if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
     if (order > 4 || (!general && inner * columns > 16)) return false;
+    if (lie == Lie::rows && order == 1) return inner < lanes || !general;
     return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
 }
 
-// The kernels by order of additions, inner length (0: any) and number of columns. Those that nobody asks for are not made.
+// The kernels by order of additions, inner length (0: any) and number of columns.
 template <class T, template <class> class Array, Lie lie> constexpr auto productKernels = [] {
-    std::array<std::array<std::array<ProductKernel<T, Array>*, 8>, 9>, std::size(orders)> table{};
+    constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Members<T>>;
+    constexpr int count = apart ? 2 : general && lie == Lie::rows ? std::size(orders) : 5, longest = apart ? 6 : 8;
+    std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
         if constexpr (isNeeded<T, Array, lie>(order, inner, columns))
             table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
     };
-    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 72, i / 8 % 9, i % 8 + 1>(), ...); }
-    (std::make_integer_sequence<int, std::size(orders) * 72>{});
+    [&]<int... i>(std::integer_sequence<int, i...>) {
+        (make.template operator()<i / longest / (longest + 1), i / longest % (longest + 1), i % longest + 1>(), ...);
+    }
+    (std::make_integer_sequence<int, count * longest * (longest + 1)>{});
     return table;
 }();
 
@@ -238,14 +243,26 @@ template <class T, template <class> class Array> constexpr auto dotsKernels = []
     return table;
 }();
 
+// Products of any number of columns.
 template <class T, Lie lie, template <class> class Array>
-void runKernel(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
-               std::ptrdiff_t count, std::ptrdiff_t rows) {
+void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
+                std::ptrdiff_t count, std::ptrdiff_t rows) {
+    constexpr bool general = std::is_same_v<Array<T>, Members<T>>;
     const int known = inner > 8 ? 0 : inner;
-    if constexpr (!std::is_same_v<Array<T>, Members<T>>)
-        if (const auto kernel = productKernels<T, Array, lie>[order][known][columns - 1]) return kernel(a, b, d, count, rows, inner);
-    if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
-        productKernels<T, Members, lie>[order][known][columns - 1](a, b, d, count, rows, inner);
+    const auto& kernels = productKernels<T, Array, lie>[order];
+    if constexpr (!general)
+        if (columns <= 8)
+            if (const auto kernel = kernels[known][columns - 1]) return kernel(a, b, d, count, rows, inner);
+    if constexpr (lie != Lie::apart || general) {
+        const auto& others = productKernels<T, Members, lie>[order];
+        const int length = others[known][std::min(columns, 8) - 1] ? known : 0, most = length ? 8 : 4;
+        if (columns <= most) return others[length][columns - 1](a, b, d, count, rows, inner);
+        for (int j = 0, width; j < columns; j += width) {
+            const int left = columns - j;
+            width = left <= most ? left : std::min(most, (left + 7) / 8 * 4);
+            runKernels<T, lie, Array>(order, inner, width, a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
+        }
+    }
 }
 
 }  // namespace vmkm::product

@@ -110,26 +110,29 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
     }
 }
 
+template <class T, template <class> class Array>
+void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
+                std::ptrdiff_t count, std::ptrdiff_t rows) {
+    if (b.elemStride == sizeof(T)) runKernels<T, Lie::rows, Array>(order, inner, columns, a, b, d, count, rows);
+    else runKernels<T, Lie::columns, Array>(order, inner, columns, a, b, d, count, rows);
+}
+
 // One row times b, where all sums have the same order.
 template <class T, template <class> class Array>
 void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                  const Array<T>& d) {
     constexpr std::ptrdiff_t size = sizeof(T);
-    const bool transposed = b.elemStride != size;
-    const int known = inner > 8 ? 0 : inner;
-    if (transposed && a.elemStride == size)
-        if (const auto kernel = dotsKernels<T, Array>[order][known]) return kernel(a, b, d, count, 1, inner, columns);
-    const std::ptrdiff_t widest = inner > 8 ? 4 : 8;
-    auto bn = b;
-    auto dn = d;
-    for (std::ptrdiff_t width, members; columns; columns -= width * members) {
-        width = std::min(columns, widest), members = 1;
-        if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-            if (count == 1) members = columns / width, bn.objStride = width * b.elemStride, dn.objStride = width * size;
-        if (transposed) runKernel<T, Lie::columns, Array>(order, inner, width, a, bn, dn, count * members, 1);
-        else runKernel<T, Lie::rows, Array>(order, inner, width, a, bn, dn, count * members, 1);
-        bn = partOf(bn, 0, width * members), dn = partOf(dn, 0, width * members);
-    }
+    if (b.elemStride != size && a.elemStride == size)
+        if (const auto kernel = dotsKernels<T, Array>[order][inner > 8 ? 0 : inner]) return kernel(a, b, d, count, 1, inner, columns);
+    if constexpr (std::is_same_v<Array<T>, Strided<T>>)
+        if (count == 1 && columns > 8) {  // many products of eight columns
+            const std::ptrdiff_t members = columns / 8, done = members * 8;
+            const Strided<const T> each{b.base, 8 * b.elemStride, b.rowStride, b.elemStride};
+            runKernels<T, Array>(order, inner, 8, a, each, {d.base, 8 * size, 0, size}, members, 1);
+            if (columns > done) runKernels<T, Array>(order, inner, columns - done, a, partOf(b, 0, done), partOf(d, 0, done), 1, 1);
+            return;
+        }
+    runKernels<T, Array>(order, inner, columns, a, b, d, count, 1);
 }
 
 // Rows that are all added up in the same order.
@@ -140,23 +143,14 @@ void multiplyAlike(int order, std::ptrdiff_t rows, int inner, int columns, std::
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (!b.objStride && a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride)
             rows *= count, count = 1;  // one tall matrix
-    if (columns == 1 && d.rowStride == size)
-        return multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
-    if (rows == 1) return multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
-    if (inner > 8 && b.elemStride != size) return dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
-    const auto run = [=](int width, const Array<const T>& b, const Array<T>& d) {
-        if (b.elemStride == sizeof(T)) runKernel<T, Lie::rows, Array>(order, inner, width, a, b, d, count, rows);
-        else runKernel<T, Lie::columns, Array>(order, inner, width, a, b, d, count, rows);
-    };
-    const int widest = inner > 8 ? 4 : 8;
-    if (columns <= widest) return run(columns, b, d);
-    for (int j = 0, width; j < columns; j += width) {
-        const int left = columns - j;
-        width = left > widest ? std::min(widest, (left + 7) / 8 * 4) : left;
-        run(width, partOf(b, 0, j), partOf(d, 0, j));
-    }
+    if (columns == 1 && d.rowStride == size)  // a row of the transposed product
+        multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
+    else if (rows == 1) multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
+    else if (inner > 8 && b.elemStride != size) dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
+    else runKernels<T, Array>(order, inner, columns, a, b, d, count, rows);
 }
 
+// `adjacent`: the elements of rows, or of columns where a factor is used transposed.
 template <class T, template <class> class Array>
 [[gnu::noinline]] void multiply(const ProductShape& shape, bool adjacent, std::ptrdiff_t count, const Array<const T>& a,
                                 const Array<const T>& b, const Array<T>& d) {
@@ -165,18 +159,17 @@ template <class T, template <class> class Array>
     const Stepping whole = shape.orders.whole;
     if (!adjacent) {
         if (rows == inner && inner == columns && inner <= 6 && inner > 1)
-            return runKernel<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
-    } else if (whole == startingWithFirst) {  // squares
-        if (b.elemStride == size) return runKernel<T, Lie::rows, Array>(0, inner, inner, a, b, d, count, rows);
-        else return runKernel<T, Lie::columns, Array>(0, inner, inner, a, b, d, count, rows);
-    }
+            return runKernels<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
+    } else if (whole == startingWithFirst) return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
+
     const bool dots = a.elemStride == size && b.rowStride == size && whole != inTurn;
-    const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots)
+    const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots) && whole != inTurn
                                   : (rows <= 4 || columns <= 4) && (b.elemStride == size || dots);
     if (!adjacent || (inner > 8 && !few)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyShapes<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
+    if (inner < fullLanes<T> || whole == inTurn) return multiplyAlike<T, Array>(1, rows, inner, columns, count, a, b, d);
     const auto order = [&](int i) { return orderOf(shape.orders.of(i, rows), inner); };
     for (int i = 0; i < rows;) {
         const int first = i;
@@ -190,16 +183,11 @@ template <class T, template <class> class Array>
 template <class T>
 void multiplyScattered(const ProductShape& shape, std::ptrdiff_t count, const Scattered<const T>& a, const Scattered<const T>& b,
                        const Scattered<T>& d) {
-    const auto [rows, inner, columns, orders] = shape;
-    if (rows == inner && inner == columns && inner <= 6 && inner > 1)
-        return runKernel<T, Lie::apart, Scattered>(orders.whole.partials, inner, columns, a, b, d, count, rows);
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const auto ak = a.member(k), bk = b.member(k);
-        const auto dk = d.member(k);
-        for (int i = 0; i < rows; ++i)
-            for (int j = 0; j < columns; ++j)
-                store(dk.at(i, j), sumIn<T, inTurn>(inner, [&](std::ptrdiff_t l) { return load(ak.at(i, l)) * load(bk.at(l, j)); }));
-    }
+    const int rows = shape.rows, inner = shape.inner;
+    if (rows == inner && inner == shape.columns && inner <= 6 && inner > 1)
+        return runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, inner, inner, a, b, d, count, rows);
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, a.member(k), b.member(k), d.member(k));
 }
 
 }  // namespace vmkm::product
