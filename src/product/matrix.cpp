@@ -1,4 +1,5 @@
 #include "frame/road.h"
+#include "product/many_objects.h"
 #include "product/matrix_shapes.h"
 
 namespace vmkm::product {
@@ -22,14 +23,20 @@ struct Rules {
     }
 };
 
-template <class T> struct Multiply {
+template <class T, bool transposed2> struct Multiply {
     ProductShape shape;
     bool adjacent;
+    int order;  // of all rows, if one kernel does the whole, or -1
 
-    template <class A, class B, class D> void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
+    template <class A, class B, class D>
+    [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
         if constexpr (requires { a.elements; }) multiplyScattered<T>(shape, count, a, b, d);
-        else if constexpr (requires { a.base, b.base, d.base; }) multiply<T, Strided>(shape, adjacent, count, a, b, d);
-        else multiply<T, Members>(shape, adjacent, count, a, b, d);
+        else if constexpr (requires { a.base, b.base, d.base; }) {
+            if (order >= 0)
+                if (const auto kernel = productKernels<T, Strided, transposed2 ? Lie::columns : Lie::rows>[order][shape.inner][shape.columns - 1])
+                    return kernel(a, b, d, count, shape.rows, shape.inner);
+            multiply<T, Strided>(shape, adjacent, count, a, b, d);
+        } else multiply<T, Alike>(shape, adjacent, count, a, b, d);
     }
 };
 
@@ -61,8 +68,10 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
         const int64_t elements =
             (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
-        const Work work{elements, WorkLimits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}}.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        return inSlices(many, work, adjacent, {}, Multiply<T>{shape, adjacent}, a, b, d);
+        const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
+        const bool small = adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 && (Code2::array || count == 1 || startsWithFirst);
+        const int order = small ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
+        return inSlices(many, work, adjacent, {}, Multiply<T, Code2::transposed>{shape, adjacent, order}, a, b, d);
     }
 
 private:

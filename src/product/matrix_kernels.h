@@ -1,13 +1,12 @@
 #pragma once
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <utility>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/steps.h"
 #include "arithmetic/whole_row.h"
 #include "frame/views.h"
+#include "product/matrix_orders.h"
 #include "product/row_cursor.h"
 
 // Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k] is
@@ -16,18 +15,18 @@
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-// Members that lie alike, at a distance from each other or behind pointers.
-template <class T> struct Members {
+// Alike that lie alike, at a distance from each other or behind pointers.
+template <class T> struct Alike {
     T* const* objects;
     std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
 
-    Members(const Strided<T>& all) : Members{&all.base, 0, 0, all.objStride, all.rowStride, all.elemStride} {}
-    Members(const Tabled<T>& all) : Members{all.objects, all.objStep, all.offset, 0, all.rowStride, all.elemStride} {}
+    Alike(const Strided<T>& all) : Alike{&all.base, 0, 0, all.objStride, all.rowStride, all.elemStride} {}
+    Alike(const Tabled<T>& all) : Alike{all.objects, all.objStep, all.offset, 0, all.rowStride, all.elemStride} {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-    Members transposed() const { return {objects, objStep, offset, objStride, elemStride, rowStride}; }
+    Alike transposed() const { return {objects, objStep, offset, objStride, elemStride, rowStride}; }
 
 private:
-    Members(T* const* first, std::ptrdiff_t step, std::ptrdiff_t bytes, std::ptrdiff_t object, std::ptrdiff_t row, std::ptrdiff_t element)
+    Alike(T* const* first, std::ptrdiff_t step, std::ptrdiff_t bytes, std::ptrdiff_t object, std::ptrdiff_t row, std::ptrdiff_t element)
         : objects(first), objStep(step), offset(bytes), objStride(object), rowStride(row), elemStride(element) {}
 };
 
@@ -192,17 +191,10 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
         }
 }
 
-// The orders of additions that there are, by number. Sums of up to 8 terms differ only in the number of their partial sums.
-inline constexpr Stepping orders[]{startingWithFirst, inTurn, {2, 2}, {4, 4}, {8, 8}, {8, 2}, {8, 4}};
-constexpr int orderOf(Stepping by, int inner) {
-    if (inner < by.step) return 1;
-    return std::bit_width(unsigned(by.partials)) + 3 * (inner > 8 && by.step > by.partials);
-}
-
 // Whether there is a kernel. Single rows that are left over may do with one for any inner length, and the next four columns.
 template <class T, template <class> class Array, Lie lie> constexpr bool isNeeded(int order, int inner, int columns) {
     constexpr int lanes = fullLanes<T>;
-    constexpr bool general = std::is_same_v<Array<T>, Members<T>>;
+    constexpr bool general = std::is_same_v<Array<T>, Alike<T>>;
     const int partials = orders[order].partials;
     const bool square = inner == columns && inner <= 6;
     if (order == 0) return square && inner > 2;
@@ -215,7 +207,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
 
 // The kernels by order of additions, inner length (0: any) and number of columns.
 template <class T, template <class> class Array, Lie lie> constexpr auto productKernels = [] {
-    constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Members<T>>;
+    constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Alike<T>>;
     constexpr int count = apart ? 2 : general && lie == Lie::rows ? std::size(orders) : 5, longest = apart ? 6 : 8;
     std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
@@ -247,14 +239,14 @@ template <class T, template <class> class Array> constexpr auto dotsKernels = []
 template <class T, Lie lie, template <class> class Array>
 void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                 std::ptrdiff_t count, std::ptrdiff_t rows) {
-    constexpr bool general = std::is_same_v<Array<T>, Members<T>>;
+    constexpr bool general = std::is_same_v<Array<T>, Alike<T>>;
     const int known = inner > 8 ? 0 : inner;
     const auto& kernels = productKernels<T, Array, lie>[order];
     if constexpr (!general)
         if (columns <= 8)
             if (const auto kernel = kernels[known][columns - 1]) return kernel(a, b, d, count, rows, inner);
     if constexpr (lie != Lie::apart || general) {
-        const auto& others = productKernels<T, Members, lie>[order];
+        const auto& others = productKernels<T, Alike, lie>[order];
         const int length = others[known][std::min(columns, 8) - 1] ? known : 0, most = length ? 8 : 4;
         if (columns <= most) return others[length][columns - 1](a, b, d, count, rows, inner);
         for (int j = 0, width; j < columns; j += width) {

@@ -85,7 +85,7 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
     const int widest = mostCopied / shape.inner;
     if (widest < 4) {
         for (int i = 0; i < shape.rows; ++i)
-            withSum<T>(shape.orders.of(i, shape.rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
+            withSum<T>(orders[shape.orders.of(i, shape.rows, shape.inner)], [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
         return;
     }
     alignas(16) T columnsOfB[mostCopied];
@@ -160,8 +160,9 @@ template <class T, template <class> class Array>
     if (!adjacent) {
         if (rows == inner && inner == columns && inner <= 6 && inner > 1)
             return runKernels<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
-    } else if (whole == startingWithFirst) return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
-
+    } else if (whole == startingWithFirst) {
+        return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
+    }
     const bool dots = a.elemStride == size && b.rowStride == size && whole != inTurn;
     const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots) && whole != inTurn
                                   : (rows <= 4 || columns <= 4) && (b.elemStride == size || dots);
@@ -170,13 +171,12 @@ template <class T, template <class> class Array>
         return;
     }
     if (inner < fullLanes<T> || whole == inTurn) return multiplyAlike<T, Array>(1, rows, inner, columns, count, a, b, d);
-    const auto order = [&](int i) { return orderOf(shape.orders.of(i, rows), inner); };
-    for (int i = 0; i < rows;) {
-        const int first = i;
-        do i = i < rows - rows % 4 ? rows - rows % 4 : i + 1;
-        while (i < rows && order(i) == order(first));
-        if (!first) multiplyAlike<T, Array>(order(first), i, inner, columns, count, a, b, d);
-        else multiplyAlike<T, Array>(order(first), i - first, inner, columns, count, partOf(a, first, 0), b, partOf(d, first, 0));
+    for (int i = 0, end; i < rows; i = end) {
+        const int order = shape.orders.of(i, rows, inner);
+        end = i < rows - rows % 4 ? rows - rows % 4 : i + 1;
+        while (end < rows && shape.orders.of(end, rows, inner) == order) ++end;
+        if (i) multiplyAlike<T, Array>(order, end - i, inner, columns, count, partOf(a, i, 0), b, partOf(d, i, 0));
+        else multiplyAlike<T, Array>(order, end, inner, columns, count, a, b, d);
     }
 }
 // Of elements that each have a pointer.
@@ -186,8 +186,9 @@ void multiplyScattered(const ProductShape& shape, std::ptrdiff_t count, const Sc
     const int rows = shape.rows, inner = shape.inner;
     if (rows == inner && inner == shape.columns && inner <= 6 && inner > 1)
         return runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, inner, inner, a, b, d, count, rows);
+    const auto [as, bs, ds] = std::tuple{a, b, d};  // copies stay in registers
     for (std::ptrdiff_t k = 0; k < count; ++k)
-        for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, a.member(k), b.member(k), d.member(k));
+        for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, as.member(k), bs.member(k), ds.member(k));
 }
 
 }  // namespace vmkm::product
