@@ -30,13 +30,19 @@ template <class T, bool transposed2> struct Multiply {
 
     template <class A, class B, class D>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
-        if constexpr (requires { a.elements; }) multiplyScattered<T>(shape, count, a, b, d);
-        else if constexpr (requires { a.base, b.base, d.base; }) {
-            if (order >= 0)
-                if (const auto kernel = productKernels<T, Strided, transposed2 ? Lie::columns : Lie::rows>[order][shape.inner][shape.columns - 1])
-                    return kernel(a, b, d, count, shape.rows, shape.inner);
-            multiply<T, Strided>(shape, adjacent, count, a, b, d);
-        } else multiply<T, Alike>(shape, adjacent, count, a, b, d);
+        if constexpr (requires { a.elements; })
+            runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, shape.inner, shape.columns, a, b, d, count, shape.rows);
+        else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
+        else run<Alike>(count, a, b, d);
+    }
+
+private:
+    template <template <class> class Array>
+    [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
+        if (order >= 0)
+            if (const auto kernel = productKernels<T, Array, transposed2 ? Lie::columns : Lie::rows>[order][shape.inner][shape.columns - 1])
+                return kernel(a, b, d, count, shape.rows, shape.inner);
+        multiply<T, Array>(shape, adjacent, count, a, b, d);
     }
 };
 

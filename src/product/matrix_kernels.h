@@ -33,9 +33,9 @@ private:
 // The part of each member that begins at row i and column j.
 template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdiff_t j) {
     View part = view;
-    const std::ptrdiff_t bytes = i * view.rowStride + j * view.elemStride;
-    if constexpr (requires { part.offset; }) part.offset += bytes;
-    else part.base = shifted(part.base, bytes);
+    if constexpr (requires { part.elements; }) part.elements += i * view.rowStep + j * view.elemStep;
+    else if constexpr (requires { part.offset; }) part.offset += i * view.rowStride + j * view.elemStride;
+    else part.base = shifted(part.base, i * view.rowStride + j * view.elemStride);
     return part;
 }
 
@@ -113,14 +113,16 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const auto d = ds;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         if constexpr (!inner) {
-            const Matrix<const T> ak = a.member(k), bk = b.member(k);
-            const Matrix<T> dk = d.member(k);
+            const auto ak = a.member(k), bk = b.member(k);
+            const auto dk = d.member(k);
             for (std::ptrdiff_t i = 0; i < rows; ++i) {
-                const T *x = ak.at(i, 0), *row = bk.base;
-                const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
-                    return load(shifted(x, l * ak.elemStride)) * WholeRow<T, columns>::load(shifted(row, l * bk.rowStride));
-                };
-                sumIn<T, order>(length, term).store(dk.at(i, 0));
+                const auto row = sumIn<T, order>(
+                    length, [=](std::ptrdiff_t l) __attribute__((always_inline)) {
+                        if constexpr (lie != Lie::apart) return load(ak.at(i, l)) * WholeRow<T, columns>::load(bk.at(l, 0));
+                        else return load(ak.at(i, l)) * WholeRow<T, columns>::gather([=](int j) { return bk.at(l, j); });
+                    });
+                if constexpr (lie != Lie::apart) row.store(dk.at(i, 0));
+                else row.scatter([=](int j) { return dk.at(i, j); });
             }
             continue;
         } else {
@@ -198,6 +200,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     const int partials = orders[order].partials;
     const bool square = inner == columns && inner <= 6;
     if (order == 0) return square && inner > 2;
+    if (lie == Lie::apart && inner == 0) return order == 1 && columns <= 4 && !std::is_same_v<Array<T>, Strided<T>>;
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
     if (order > 4 || (!general && inner * columns > 16)) return false;
@@ -239,20 +242,19 @@ template <class T, template <class> class Array> constexpr auto dotsKernels = []
 template <class T, Lie lie, template <class> class Array>
 void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                 std::ptrdiff_t count, std::ptrdiff_t rows) {
-    constexpr bool general = std::is_same_v<Array<T>, Alike<T>>;
-    const int known = inner > 8 ? 0 : inner;
+    constexpr int widest = lie == Lie::apart ? 6 : 8;
+    const int known = inner > widest ? 0 : inner, width = std::min(columns, widest) - 1;
     const auto& kernels = productKernels<T, Array, lie>[order];
-    if constexpr (!general)
-        if (columns <= 8)
-            if (const auto kernel = kernels[known][columns - 1]) return kernel(a, b, d, count, rows, inner);
-    if constexpr (lie != Lie::apart || general) {
-        const auto& others = productKernels<T, Alike, lie>[order];
-        const int length = others[known][std::min(columns, 8) - 1] ? known : 0, most = length ? 8 : 4;
-        if (columns <= most) return others[length][columns - 1](a, b, d, count, rows, inner);
-        for (int j = 0, width; j < columns; j += width) {
+    if (const auto kernel = kernels[known][width]; kernel && columns <= widest) return kernel(a, b, d, count, rows, inner);
+    if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
+        runKernels<T, lie, Alike>(order, inner, columns, a, b, d, count, rows);
+    } else {
+        const int length = kernels[known][width] ? known : 0, most = length ? widest : 4;
+        if (columns <= most) return kernels[length][columns - 1](a, b, d, count, rows, inner);
+        for (int j = 0, next; j < columns; j += next) {
             const int left = columns - j;
-            width = left <= most ? left : std::min(most, (left + 7) / 8 * 4);
-            runKernels<T, lie, Array>(order, inner, width, a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
+            next = left <= most ? left : std::min(most, (left + 7) / 8 * 4);
+            runKernels<T, lie, Array>(order, inner, next, a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
         }
     }
 }

@@ -158,7 +158,7 @@ template <class T, template <class> class Array>
     const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
     const Stepping whole = shape.orders.whole;
     if (!adjacent) {
-        if (rows == inner && inner == columns && inner <= 6 && inner > 1)
+        if (rows * inner + inner * columns + rows * columns <= 3 * 36)  // what copying costs
             return runKernels<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
     } else if (whole == startingWithFirst) {
         return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
@@ -178,17 +178,6 @@ template <class T, template <class> class Array>
         if (i) multiplyAlike<T, Array>(order, end - i, inner, columns, count, partOf(a, i, 0), b, partOf(d, i, 0));
         else multiplyAlike<T, Array>(order, end, inner, columns, count, a, b, d);
     }
-}
-// Of elements that each have a pointer.
-template <class T>
-void multiplyScattered(const ProductShape& shape, std::ptrdiff_t count, const Scattered<const T>& a, const Scattered<const T>& b,
-                       const Scattered<T>& d) {
-    const int rows = shape.rows, inner = shape.inner;
-    if (rows == inner && inner == shape.columns && inner <= 6 && inner > 1)
-        return runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, inner, inner, a, b, d, count, rows);
-    const auto [as, bs, ds] = std::tuple{a, b, d};  // copies stay in registers
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, as.member(k), bs.member(k), ds.member(k));
 }
 
 }  // namespace vmkm::product
