@@ -203,7 +203,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     if (lie == Lie::apart && inner == 0) return order == 1 && columns <= 4 && !std::is_same_v<Array<T>, Strided<T>>;
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
-    if (order > 4 || (!general && inner * columns > 16)) return false;
+    if (order > 4 || columns == 7 || (!general && (inner > 4 || columns > 4))) return false;
     if (lie == Lie::rows && order == 1) return inner < lanes || !general;
     return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
 }
@@ -242,20 +242,20 @@ template <class T, template <class> class Array> constexpr auto dotsKernels = []
 template <class T, Lie lie, template <class> class Array>
 void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                 std::ptrdiff_t count, std::ptrdiff_t rows) {
-    constexpr int widest = lie == Lie::apart ? 6 : 8;
-    const int known = inner > widest ? 0 : inner, width = std::min(columns, widest) - 1;
     const auto& kernels = productKernels<T, Array, lie>[order];
-    if (const auto kernel = kernels[known][width]; kernel && columns <= widest) return kernel(a, b, d, count, rows, inner);
+    constexpr int longest = lie == Lie::apart ? 6 : 8;
+    if (columns <= longest) {
+        if (inner <= longest)
+            if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner);
+        if (columns <= 4)
+            if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner);
+    }
     if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
         runKernels<T, lie, Alike>(order, inner, columns, a, b, d, count, rows);
     } else {
-        const int length = kernels[known][width] ? known : 0, most = length ? widest : 4;
-        if (columns <= most) return kernels[length][columns - 1](a, b, d, count, rows, inner);
-        for (int j = 0, next; j < columns; j += next) {
-            const int left = columns - j;
-            next = left <= most ? left : std::min(most, (left + 7) / 8 * 4);
-            runKernels<T, lie, Array>(order, inner, next, a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
-        }
+        const int first = columns > 8 ? 8 : 4;
+        runKernels<T, lie, Array>(order, inner, first, a, b, d, count, rows);
+        runKernels<T, lie, Array>(order, inner, columns - first, a, partOf(b, 0, first), partOf(d, 0, first), count, rows);
     }
 }
 

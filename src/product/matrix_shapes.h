@@ -158,7 +158,7 @@ template <class T, template <class> class Array>
     const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
     const Stepping whole = shape.orders.whole;
     if (!adjacent) {
-        if (rows * inner + inner * columns + rows * columns <= 3 * 36)  // what copying costs
+        if (inner <= 6 && columns <= 6)
             return runKernels<T, Lie::apart, Array>(whole.partials, inner, columns, a, b, d, count, rows);
     } else if (whole == startingWithFirst) {
         return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
