@@ -152,7 +152,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
 }
 
 // The same as dot products of the rows of a with the columns of b, where the elements of both are adjacent: the partial sums are lanes. For
-// few rows. `inner` is 0 for any length.
+// few rows.
 template <class T, template <class> class Array, Stepping order, int inner>
 void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
                     std::ptrdiff_t length, std::ptrdiff_t columns) {
@@ -160,32 +160,35 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
     using Register = Vector<T, lanes>;
     const auto a = as, b = bs;
     const auto d = ds;
-    const std::ptrdiff_t n = inner ? inner : length, whole = n / order.step * order.step;
+    const std::ptrdiff_t n = inner ? inner : length, whole = registers ? n / order.step * order.step : 0;
     for (std::ptrdiff_t k = 0; k < count; ++k)
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
             const T* row = a.member(k).at(i, 0);
+            const T* next = b.member(k).base;
             T* to = d.member(k).at(i, 0);
-            const T* column = b.member(k).base;
-            for (std::ptrdiff_t left = columns; left > 0; left -= lanes, to += lanes, column = shifted(column, lanes * b.elemStride)) {
-                const T* of[lanes];  // the last column in place of those that are not there
-                for (int c = 0; c < lanes; ++c) of[c] = shifted(column, (c < left ? c : left - 1) * b.elemStride);
-                Register sums[lanes];
-                forEachConstant<lanes>([&](auto c) __attribute__((always_inline)) {
-                    const auto term = [&](std::ptrdiff_t r) __attribute__((always_inline)) {
-                        return loadWhole<Register>(row + r * lanes) * loadWhole<Register>(of[c] + r * lanes);
-                    };
-                    Register partial[registers];
-                    for (int r = 0; r < registers; ++r) partial[r] = Register{} + term(r);
-                    for (std::ptrdiff_t l = registers; l < whole / lanes; l += registers)
-                        for (int r = 0; r < registers; ++r) partial[r] += term(l + r);
-                    if constexpr (registers == 4) sums[c] = (partial[0] + partial[1]) + (partial[2] + partial[3]);
-                    else if constexpr (registers == 2) sums[c] = partial[0] + partial[1];
-                    else sums[c] = partial[0];
-                });
-                transpose(sums);
-                Register total = sum<partialsOrder<T, lanes>()>(sums);
+            for (std::ptrdiff_t left = columns; left > 0; left -= lanes, to += lanes, next = shifted(next, lanes * b.elemStride)) {
+                const T* column[lanes];  // the last one in place of those that are not there
+                for (int c = 0; c < lanes; ++c) column[c] = shifted(next, (c < left ? c : left - 1) * b.elemStride);
+                Register total{};
+                if constexpr (registers > 0) {
+                    Register sums[lanes];
+                    forEachConstant<lanes>([&](auto c) __attribute__((always_inline)) {
+                        const auto term = [&](std::ptrdiff_t r) __attribute__((always_inline)) {
+                            return loadWhole<Register>(row + r * lanes) * loadWhole<Register>(column[c] + r * lanes);
+                        };
+                        Register partial[registers];
+                        for (int r = 0; r < registers; ++r) partial[r] = Register{} + term(r);
+                        for (std::ptrdiff_t l = registers; l < whole / lanes; l += registers)
+                            for (int r = 0; r < registers; ++r) partial[r] += term(l + r);
+                        if constexpr (registers == 4) sums[c] = (partial[0] + partial[1]) + (partial[2] + partial[3]);
+                        else if constexpr (registers == 2) sums[c] = partial[0] + partial[1];
+                        else sums[c] = partial[0];
+                    });
+                    transpose(sums);
+                    total = sum<partialsOrder<T, lanes>()>(sums);
+                }
                 for (std::ptrdiff_t l = whole; l < n; ++l)
-                    total += load(row + l) * WholeRow<T, lanes>::gather([&](int c) { return of[c] + l; }).part[0];
+                    total += load(row + l) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
                 if (left >= lanes) WholeRow<T, lanes>{{total}}.store(to);
                 else
                     for (int c = 0; c < left; ++c) store(to + c, T{total[c]});
@@ -230,7 +233,8 @@ using DotsKernel = void(const Array<const T>& a, const Array<const T>& b, const 
 template <class T, template <class> class Array> constexpr auto dotsKernels = [] {
     std::array<std::array<DotsKernel<T, Array>*, 9>, std::size(orders)> table{};
     const auto make = [&]<int order, int inner>() {
-        if constexpr (orders[order].partials >= fullLanes<T> && (!inner || (inner >= orders[order].step && order < 5)))
+        constexpr int partials = orders[order].partials;
+        if constexpr (inner ? partials >= fullLanes<T> && inner >= partials && order < 5 : partials > 0 && (partials == 1 || partials >= fullLanes<T>))
             table[order][inner] = multiplyByDots<T, Array, orders[order], inner>;
     };
     [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 9, i % 9>(), ...); }

@@ -122,17 +122,19 @@ template <class T, template <class> class Array>
 void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                  const Array<T>& d) {
     constexpr std::ptrdiff_t size = sizeof(T);
-    if (b.elemStride != size && a.elemStride == size)
+    if (b.elemStride != size && a.elemStride == size && (inner > 4 || columns > 4))
         if (const auto kernel = dotsKernels<T, Array>[order][inner > 8 ? 0 : inner]) return kernel(a, b, d, count, 1, inner, columns);
+    constexpr std::ptrdiff_t widest = 2 * fullLanes<T>;
+    std::ptrdiff_t done = 0;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (count == 1 && columns > 8) {  // many products of eight columns
-            const std::ptrdiff_t members = columns / 8, done = members * 8;
-            const Strided<const T> each{b.base, 8 * b.elemStride, b.rowStride, b.elemStride};
-            runKernels<T, Array>(order, inner, 8, a, each, {d.base, 8 * size, 0, size}, members, 1);
-            if (columns > done) runKernels<T, Array>(order, inner, columns - done, a, partOf(b, 0, done), partOf(d, 0, done), 1, 1);
-            return;
+        if (count == 1 && columns > widest) {  // many products of a few columns each
+            const std::ptrdiff_t members = columns / widest;
+            const Strided<const T> each{b.base, widest * b.elemStride, b.rowStride, b.elemStride};
+            runKernels<T, Array>(order, inner, widest, a, each, {d.base, widest * size, 0, size}, members, 1);
+            done = members * widest;
         }
-    runKernels<T, Array>(order, inner, columns, a, b, d, count, 1);
+    for (; done < columns; done += widest)
+        runKernels<T, Array>(order, inner, std::min(widest, columns - done), a, partOf(b, 0, done), partOf(d, 0, done), count, 1);
 }
 
 // Rows that are all added up in the same order.
@@ -163,14 +165,16 @@ template <class T, template <class> class Array>
     } else if (whole == startingWithFirst) {
         return runKernels<T, Array>(0, inner, inner, a, b, d, count, rows);
     }
-    const bool dots = a.elemStride == size && b.rowStride == size && whole != inTurn;
-    const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots) && whole != inTurn
+    if (adjacent && inner <= 8)
+        if (const int order = shape.orders.ofAll(rows, inner); order >= 0)
+            return multiplyAlike<T, Array>(order, rows, inner, columns, count, a, b, d);
+    const bool dots = a.elemStride == size && b.rowStride == size;
+    const bool few = columns == 1 ? d.rowStride == size && (a.rowStride == size || dots)
                                   : (rows <= 4 || columns <= 4) && (b.elemStride == size || dots);
     if (!adjacent || (inner > 8 && !few)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyShapes<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
-    if (inner < fullLanes<T> || whole == inTurn) return multiplyAlike<T, Array>(1, rows, inner, columns, count, a, b, d);
     for (int i = 0, end; i < rows; i = end) {
         const int order = shape.orders.of(i, rows, inner);
         end = i < rows - rows % 4 ? rows - rows % 4 : i + 1;
