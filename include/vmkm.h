@@ -2697,8 +2697,9 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, or vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. If all elements are below 1, this is judged as if a power of two had brought the
- * largest to 1 or more. Because of rounding, many a singular matrix passes. `pivotOrder` is an order of all rows in any case.
+ * number, for others not above the machine epsilon. A column whose elements are all below 1 is judged as if a power of two had brought
+ * the largest to 1 or more; beside larger columns, up to `order` times as strictly. Because of rounding, many a singular matrix passes.
+ * `pivotOrder` is an order of all rows in any case.
  */
 
 /* The factors of src */
@@ -2967,7 +2968,7 @@ vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs
  * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
  * `scratch` is room for `height` elements.
  * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
- * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f), with small elements judged as by LUDecomp.
+ * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f), with small columns judged as by LUDecomp.
  * The last column of a square matrix may.
  */
 
@@ -3119,7 +3120,7 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * Returns the argument statuses and, for orders above 1:
- *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
+ *   vmkmErrSingularMatrix   An eigenvalue is 0, to within order * epsilon of the largest. The results are complete all the same.
  *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
@@ -3503,7 +3504,8 @@ vmkmStatusCode vmkmMulTranspose_m4_32f(const float* src1, const float* src2, flo
 vmkmStatusCode vmkmDet_m4_32f(const float* src, float* dst);
 /*
  * dst = inverse of src, det[0] = its determinant; `det` may be null.
- * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119; then `dst` is left as it is and det[0] becomes 0.
+ * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119, or nothing but rounding error; then `dst` is left as it is
+ * and det[0] becomes 0.
  */
 vmkmStatusCode vmkmInvert_m4_32f(const float* src, float* det, float* dst);
 

@@ -1,6 +1,7 @@
 #include "frame/threads.h"
 
 #include <omp.h>
+#include <pthread.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
@@ -61,10 +62,16 @@ private:
     static inline std::atomic<int> callers{0};
 };
 
+// A child process has none of its parent's threads, but the OpenMP runtime would wait for them.
+bool workersAreGone = false;
+void watchForks() {
+    [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { workersAreGone = true; });
+}
+
 }  // namespace
 
 vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
-    const int32_t available = ownGetNumThreads();
+    const int32_t available = workersAreGone ? 1 : ownGetNumThreads();
     if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
@@ -88,6 +95,7 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     } failure;
     double ownShare = 0;
     int team = 1;
+    watchForks();
     const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
 #pragma omp parallel num_threads(useful)
     {
