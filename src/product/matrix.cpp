@@ -40,7 +40,8 @@ private:
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         if (order >= 0)
-            if (const auto kernel = productKernels<T, Array, transposed2 ? Lie::columns : Lie::rows>[order][shape.inner][shape.columns - 1])
+            if (const auto kernel = productKernels < T, Array,
+                transposed2 ? Lie::columns : Lie::rows > [order][shape.inner][shape.columns - 1])
                 return kernel(a, b, d, count, shape.rows, shape.inner);
         multiply<T, Array>(shape, adjacent, count, a, b, d);
     }
@@ -75,7 +76,8 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const int64_t elements =
             (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
         const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        const bool small = adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 && (Code2::array || count == 1 || startsWithFirst);
+        const bool small =
+            adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 && (Code2::array || count == 1 || startsWithFirst);
         const int order = small ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
         return inSlices(many, work, adjacent, {}, Multiply<T, Code2::transposed>{shape, adjacent, order}, a, b, d);
     }

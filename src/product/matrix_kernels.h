@@ -9,13 +9,13 @@
 #include "product/matrix_orders.h"
 #include "product/row_cursor.h"
 
-// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k] is
-// in registers, or nearly, while the rows of a[k] pass.
+// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k]
+// is in registers, or nearly, while the rows of a[k] pass.
 //
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-// Alike that lie alike, at a distance from each other or behind pointers.
+// Matrices that lie alike, at a distance from each other or behind pointers.
 template <class T> struct Alike {
     T* const* objects;
     std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
@@ -39,13 +39,13 @@ template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdi
     return part;
 }
 
-// Views go from hand to hand by reference: a copy that is read at once takes longer than a small product.
+// Views go from hand to hand by reference: a copy that is read at once takes longer than a small product. Kernels copy them, into
+// registers.
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
                            std::ptrdiff_t inner);
 
-// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed. Elsewhere the elements of all
-// operands may lie apart.
+// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed; or all operands lie anywhere.
 enum class Lie { rows, columns, apart };
 
 template <Lie lie, class T, int inner, int columns, class M>
@@ -88,7 +88,7 @@ template <Stepping order, int inner>
     Vector<float, 4> twice[inner];
     for (int l = 0; l < inner; ++l) twice[l] = _mm_movelh_ps(b[l].part[0], b[l].part[0]);
     RowCursor first(a);
-    auto* to = d.base;
+    float* to = d.base;
     for (; rows > 0; rows -= 2) {
         RowCursor second = first;
         if (rows > 1) second.next();
@@ -107,25 +107,11 @@ template <Stepping order, int inner>
 
 template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int columns>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                     [[maybe_unused]] std::ptrdiff_t length) {
-    constexpr bool square = order == startingWithFirst && lie != Lie::apart;
-    const auto a = as, b = bs;  // copies stay in registers
+                     std::ptrdiff_t) {
+    constexpr bool square = order == startingWithFirst && lie != Lie::apart;  // no other shape has that order
+    const auto a = as, b = bs;
     const auto d = ds;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if constexpr (!inner) {
-            const auto ak = a.member(k), bk = b.member(k);
-            const auto dk = d.member(k);
-            for (std::ptrdiff_t i = 0; i < rows; ++i) {
-                const auto row = sumIn<T, order>(
-                    length, [=](std::ptrdiff_t l) __attribute__((always_inline)) {
-                        if constexpr (lie != Lie::apart) return load(ak.at(i, l)) * WholeRow<T, columns>::load(bk.at(l, 0));
-                        else return load(ak.at(i, l)) * WholeRow<T, columns>::gather([=](int j) { return bk.at(l, j); });
-                    });
-                if constexpr (lie != Lie::apart) row.store(dk.at(i, 0));
-                else row.scatter([=](int j) { return dk.at(i, j); });
-            }
-            continue;
-        } else {
         WholeRow<T, columns> factor[inner];
         loadRows<lie>(factor, b.member(k));
         if constexpr (square && inner == 4 && sizeof(T) == 4) {
@@ -136,17 +122,38 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
         } else {
             RowCursor from(a.member(k));
             RowCursor to(d.member(k));
-            const auto multiplyRow = [&](int) __attribute__((always_inline)) {
+            const auto multiplyNext = [&](int) __attribute__((always_inline)) {
                 const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
                 const auto row = sumOfKnown<T, order, inner>(term);
                 if constexpr (lie == Lie::apart) row.scatter([&](int j) { return to.at(j); });
                 else row.store(to.at(0));
                 from.next(), to.next();
             };
-            if constexpr (square) forEachConstant<inner>(multiplyRow);
+            if constexpr (square) forEachConstant<inner>(multiplyNext);
             else
-                for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyRow(0);
+                for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyNext(0);
         }
+    }
+}
+
+// The same for any inner length: b is read again for each row.
+template <class T, template <class> class Array, Lie lie, Stepping order, int columns>
+void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
+                  std::ptrdiff_t inner) {
+    using Result = WholeRow<T, columns>;
+    const auto all = as, others = bs;
+    const auto results = ds;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto a = all.member(k), b = others.member(k);
+        const auto d = results.member(k);
+        for (std::ptrdiff_t i = 0; i < rows; ++i) {
+            const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
+                if constexpr (lie == Lie::apart) return load(a.at(i, l)) * Result::gather([=](int j) { return b.at(l, j); });
+                else return load(a.at(i, l)) * Result::load(b.at(l, 0));
+            };
+            const Result row = sumIn<T, order>(inner, term);
+            if constexpr (lie == Lie::apart) row.scatter([=](int j) { return d.at(i, j); });
+            else row.store(d.at(i, 0));
         }
     }
 }
@@ -212,29 +219,34 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
 }
 
 // The kernels by order of additions, inner length (0: any) and number of columns.
-template <class T, template <class> class Array, Lie lie> constexpr auto productKernels = [] {
+template <class T, template <class> class Array, Lie lie>
+constexpr auto productKernels = [] {
     constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Alike<T>>;
     constexpr int count = apart ? 2 : general && lie == Lie::rows ? std::size(orders) : 5, longest = apart ? 6 : 8;
     std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
-        if constexpr (isNeeded<T, Array, lie>(order, inner, columns))
-            table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
+        if constexpr (isNeeded<T, Array, lie>(order, inner, columns)) {
+            if constexpr (inner) table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
+            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], columns>;
+        }
     };
     [&]<int... i>(std::integer_sequence<int, i...>) {
         (make.template operator()<i / longest / (longest + 1), i / longest % (longest + 1), i % longest + 1>(), ...);
     }
-    (std::make_integer_sequence<int, count * longest * (longest + 1)>{});
+    (std::make_integer_sequence<int, count * longest*(longest + 1)>{});
     return table;
 }();
 
 template <class T, template <class> class Array>
 using DotsKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
                         std::ptrdiff_t inner, std::ptrdiff_t columns);
-template <class T, template <class> class Array> constexpr auto dotsKernels = [] {
+template <class T, template <class> class Array>
+constexpr auto dotsKernels = [] {
     std::array<std::array<DotsKernel<T, Array>*, 9>, std::size(orders)> table{};
     const auto make = [&]<int order, int inner>() {
         constexpr int partials = orders[order].partials;
-        if constexpr (inner ? partials >= fullLanes<T> && inner >= partials && order < 5 : partials > 0 && (partials == 1 || partials >= fullLanes<T>))
+        constexpr bool inLanes = partials >= fullLanes<T>;
+        if constexpr (inner ? inLanes && partials <= inner && order < 5 : inLanes || partials == 1)
             table[order][inner] = multiplyByDots<T, Array, orders[order], inner>;
     };
     [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 9, i % 9>(), ...); }
@@ -257,9 +269,9 @@ void runKernels(int order, int inner, int columns, const Array<const T>& a, cons
     if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
         runKernels<T, lie, Alike>(order, inner, columns, a, b, d, count, rows);
     } else {
-        const int first = columns > 8 ? 8 : 4;
-        runKernels<T, lie, Array>(order, inner, first, a, b, d, count, rows);
-        runKernels<T, lie, Array>(order, inner, columns - first, a, partOf(b, 0, first), partOf(d, 0, first), count, rows);
+        const int widest = columns > 8 ? 8 : 4;
+        for (int j = 0; j < columns; j += widest)
+            runKernels<T, lie, Array>(order, inner, std::min(widest, columns - j), a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
     }
 }
 

@@ -47,10 +47,13 @@ constexpr ProductOrders adjacentOrders = [] {
     return ProductOrders(RowOrders{narrow, {{wide}, {narrow, narrow}, {narrow, narrow, narrow}}});
 }();
 template <>
-inline constexpr ProductOrders adjacentOrders<float, false, true>{RowOrders{{4, 4}, {{{8, 8}}, {{8, 8}, {8, 4}}, {{8, 4}, {8, 4}, {8, 4}}}}};
+inline constexpr ProductOrders adjacentOrders<float, false, true>{
+    RowOrders{{4, 4}, {{{8, 8}}, {{8, 8}, {8, 4}}, {{8, 4}, {8, 4}, {8, 4}}}}};
 template <>
-inline constexpr ProductOrders adjacentOrders<double, false, true>{RowOrders{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}}};
+inline constexpr ProductOrders adjacentOrders<double, false, true>{
+    RowOrders{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}}};
 template <>
-inline constexpr ProductOrders adjacentOrders<double, true, false>{RowOrders{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}}};
+inline constexpr ProductOrders adjacentOrders<double, true, false>{
+    RowOrders{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}}};
 
 }  // namespace vmkm::product
