@@ -111,6 +111,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool square = order == startingWithFirst && lie != Lie::apart;  // no other shape has that order
     const auto a = as, b = bs;
     const auto d = ds;
+    [[maybe_unused]] T elements[inner][inner] = {};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         WholeRow<T, columns> factor[inner];
         loadRows<lie>(factor, b.member(k));
@@ -119,6 +120,15 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             else multiply4x4<true>(a.member(k), factor, d.member(k));
         } else if constexpr (lie != Lie::apart && columns == 2 && sizeof(T) == 4) {
             multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
+        } else if constexpr (std::is_same_v<Array<T>,
+                                            Scattered<T>>) {  // squares: all of a is read before d is written, and a single a once
+            if (k == 0 || a.objStride)
+                for (int i = 0; i < inner; ++i)
+                    for (int l = 0; l < inner; ++l) elements[i][l] = load(a.member(k).at(i, l));
+            for (int i = 0; i < inner; ++i)
+                sumOfKnown<T, order, inner>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) {
+                    return d.member(k).at(i, j);
+                });
         } else {
             RowCursor from(a.member(k));
             RowCursor to(d.member(k));
@@ -261,7 +271,7 @@ void runKernels(int order, int inner, int columns, const Array<const T>& a, cons
     const auto& kernels = productKernels<T, Array, lie>[order];
     constexpr int longest = lie == Lie::apart ? 6 : 8;
     if (columns <= longest) {
-        if (inner <= longest)
+        if (inner <= longest && (rows == inner || !std::is_same_v<Array<T>, Scattered<T>>))
             if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner);
         if (columns <= 4)
             if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner);

@@ -120,8 +120,8 @@ void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t co
     std::ptrdiff_t done = 0;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (count == 1 && columns > 8) {  // many products of eight columns each
-            const Strided<const T> eight{b.base, 8 * b.elemStride, b.rowStride, b.elemStride};
-            runKernels<T, Array>(order, inner, 8, a, eight, {d.base, 8 * size, 0, size}, columns / 8, 1);
+            const Strided<const T> same{a.base, 0, a.rowStride, a.elemStride}, eight{b.base, 8 * b.elemStride, b.rowStride, b.elemStride};
+            runKernels<T, Array>(order, inner, 8, same, eight, {d.base, 8 * size, 0, size}, columns / 8, 1);
             done = columns / 8 * 8;
         }
     if (done < columns) runKernels<T, Array>(order, inner, columns - done, a, partOf(b, 0, done), partOf(d, 0, done), count, 1);
