@@ -23,10 +23,11 @@ struct Rules {
     }
 };
 
-template <class T, bool transposed2> struct Multiply {
+// What the road of a call leads to.
+template <class T, Lie lie> struct Multiply {
     ProductShape shape;
     bool adjacent;
-    int order;  // of all rows, if one kernel does the whole, or -1
+    int order;  // of all rows, if one kernel may do it all, or -1
 
     template <class A, class B, class D>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
@@ -39,9 +40,8 @@ template <class T, bool transposed2> struct Multiply {
 private:
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
-        if (order >= 0)
-            if (const auto kernel = productKernels < T, Array,
-                transposed2 ? Lie::columns : Lie::rows > [order][shape.inner][shape.columns - 1])
+        if (order >= 0)  // the shortest way, for single products
+            if (const auto kernel = productKernels<T, Array, lie>[order][shape.inner][shape.columns - 1])
                 return kernel(a, b, d, count, shape.rows, shape.inner);
         multiply<T, Array>(shape, adjacent, count, a, b, d);
     }
@@ -76,10 +76,11 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const int64_t elements =
             (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
         const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        const bool small =
-            adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 && (Code2::array || count == 1 || startsWithFirst);
-        const int order = small ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
-        return inSlices(many, work, adjacent, {}, Multiply<T, Code2::transposed>{shape, adjacent, order}, a, b, d);
+        const bool one = adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 &&
+                         (Code2::array || count == 1 || startsWithFirst);  // else the array may be one tall matrix
+        const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
+        const Multiply<T, Code2::transposed ? Lie::columns : Lie::rows> run{shape, adjacent, order};
+        return inSlices(many, work, adjacent, {}, run, a, b, d);
     }
 
 private:

@@ -111,7 +111,12 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool square = order == startingWithFirst && lie != Lie::apart;  // no other shape has that order
     const auto a = as, b = bs;
     const auto d = ds;
-    [[maybe_unused]] T elements[inner][inner] = {};
+    [[maybe_unused]] T elements[inner][inner];  // of a, where each has a pointer
+    const auto readAll = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+        for (int i = 0; i < inner; ++i)
+            for (int l = 0; l < inner; ++l) elements[i][l] = load(a.member(k).at(i, l));
+    };
+    if constexpr (std::is_same_v<Array<T>, Scattered<T>>) readAll(0);
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         WholeRow<T, columns> factor[inner];
         loadRows<lie>(factor, b.member(k));
@@ -122,9 +127,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
         } else if constexpr (std::is_same_v<Array<T>,
                                             Scattered<T>>) {  // squares: all of a is read before d is written, and a single a once
-            if (k == 0 || a.objStride)
-                for (int i = 0; i < inner; ++i)
-                    for (int l = 0; l < inner; ++l) elements[i][l] = load(a.member(k).at(i, l));
+            if (k && a.objStride) readAll(k);
             for (int i = 0; i < inner; ++i)
                 sumOfKnown<T, order, inner>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) {
                     return d.member(k).at(i, j);
@@ -223,7 +226,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     if (lie == Lie::apart && inner == 0) return order == 1 && columns <= 4 && !std::is_same_v<Array<T>, Strided<T>>;
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
-    if (order > 4 || columns == 7 || (!general && (inner > 4 || columns > 4))) return false;
+    if (order > 4 || columns == 7 || (!general && !square && (inner > 4 || columns > 4))) return false;
     if (lie == Lie::rows && order == 1) return inner < lanes || !general;
     return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
 }

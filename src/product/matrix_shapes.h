@@ -84,12 +84,9 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
             const int columns = std::min(width, shape.columns - first);
             copyColumns<width>(columnsOfB, b, shape.inner, first, columns);
             const auto rows = [&](Stepping by, int i, int count) {
-                multiplyPart<width, T>(by, {{a.at(i, 0), a.rowStride, a.elemStride},
-                                            columnsOfB,
-                                            {d.at(i, first), d.rowStride, d.elemStride},
-                                            count,
-                                            shape.inner,
-                                            columns});
+                const Matrix<const T> from{a.at(i, 0), a.rowStride, a.elemStride};
+                const Matrix<T> to{d.at(i, first), d.rowStride, d.elemStride};
+                multiplyPart<width, T>(by, {from, columnsOfB, to, count, shape.inner, columns});
             };
             if (whole) rows(shape.orders.whole, 0, whole);
             for (int i = 0; i < left; ++i) rows(shape.orders.left[left - 1][i], whole + i, 1);
@@ -134,7 +131,8 @@ void multiplyAlike(int order, std::ptrdiff_t rows, int inner, int columns, std::
     constexpr std::ptrdiff_t size = sizeof(T);
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (order && !b.objStride && a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride)
-            rows *= count, count = 1;         // one tall matrix
+            rows *= count, count = 1;  // one tall matrix
+
     if (columns == 1 && d.rowStride == size)  // a row of the transposed product
         multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
     else if (rows == 1) multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
