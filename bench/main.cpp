@@ -68,6 +68,8 @@ const struct {
     {std::regex("Invert_m_32f/4"), "one object: the call itself"},
     {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
+    {std::regex("Mul_ta?ta?_..f/3x9x3"), "both factors are read across their rows, and long sums: the second is copied first"},
+    {std::regex("Mul_[mta]+_..f/(2|2x3x4|3x4x4|4x4x1)"), "so few operations that the addresses of the members show"},
 };
 
 // Cases of which a mean is printed: arrays of small objects that lie side by side.

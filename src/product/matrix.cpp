@@ -1,5 +1,4 @@
 #include "frame/road.h"
-#include "product/many_objects.h"
 #include "product/matrix_shapes.h"
 
 namespace vmkm::product {
@@ -22,6 +21,8 @@ struct Rules {
         return std::is_same_v<Description, Standard> ? apart32f : std::is_same_v<Description, PerObject> ? apart32f_L : apart32f_P;
     }
 };
+
+constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
 
 // What the road of a call leads to.
 template <class T, Lie lie> struct Multiply {
@@ -75,8 +76,8 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
         const int64_t elements =
             (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
-        const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        const bool one = adjacent && shape.inner <= 8 && shape.columns > 1 && shape.columns <= 8 &&
+        const Work work{elements, limits.of<T, Description>(), products / (adjacent ? 16 : 4)};
+        const bool one = adjacent && shape.inner <= 8 && shape.columns <= 8 && (shape.columns > 1 || (count == 1 && shape.rows <= 4)) &&
                          (Code2::array || count == 1 || startsWithFirst);  // else the array may be one tall matrix
         const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
         const Multiply<T, Code2::transposed ? Lie::columns : Lie::rows> run{shape, adjacent, order};
