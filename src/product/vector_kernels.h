@@ -12,7 +12,7 @@ namespace vmkm::product {
 // A single operand as the arrays beside it are described; `view` must outlive the result.
 template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
 template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
-    return {&view.base, 0, 0, alone(view.rowStride), alone(view.elemStride)};
+    return {&view.base, 0, 0, inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
 }
 
 // By reference: copied into a structure, the views would cost more than a small product.

@@ -22,12 +22,12 @@ private:
     // One by one: what was just written in pieces takes long to read in larger ones.
     [[gnu::always_inline]] Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row,
                                    std::ptrdiff_t elem)
-        : objects(alone(o)),
-          objStep(alone(step)),
-          offset(alone(at)),
-          objStride(alone(stride)),
-          rowStride(alone(row)),
-          elemStride(alone(elem)) {}
+        : objects(inOwnRegister(o)),
+          objStep(inOwnRegister(step)),
+          offset(inOwnRegister(at)),
+          objStride(inOwnRegister(stride)),
+          rowStride(inOwnRegister(row)),
+          elemStride(inOwnRegister(elem)) {}
 };
 
 // The sums of `size` results from row i on, in steps of whole registers along rows of adjacent elements.
