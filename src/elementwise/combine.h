@@ -82,24 +82,36 @@ void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const Vie
     combineLargeTransposed(op, shape, count, dst, source...);
 }
 
+template <class Op, class View, class... Sources>
+void combineColumn(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source);
+
+// Elements of a row that lie apart.
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineEveryElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if constexpr (strided<View>)
+        if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, source...);
+    if (!withConstant<3, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, source...); }))
+        combineEach(op, shape, count, dst, source...);
+}
+
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
     const Shape shape = extent;
     if constexpr (matrices)
-        if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
-            return combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
+        if (shape.width == 1 && shape.height > 1) return combineColumn(op, shape, count, dst, source...);
     if (dst.elemStride == size) {
         if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, shape, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
                 return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
     }
-    if constexpr (strided<View>)
-        if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, allEqual(unmarked(source))...);
-    if (!withConstant<3, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, allEqual(unmarked(source))...); }))
-        combineEach(op, shape, count, dst, allEqual(unmarked(source))...);
+    combineEveryElement(op, shape, count, dst, allEqual(unmarked(source))...);
+}
+template <class Op, class View, class... Sources>  // which is as good as a row
+[[gnu::noinline]] void combineColumn(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
 }
 
 template <class Op, class T, class... Sources>
