@@ -31,7 +31,8 @@ void combineAdjacent(Op, Shape shape, std::ptrdiff_t count, const View& dst, con
 // The loop for small matrices without gaps, in a shape that has its own. For objects that lie anywhere, only squares have.
 template <class Op, class View, class... Sources> using SmallLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
 template <class Op, class View, class... Sources>
-SmallLoop<Op, View, Sources...>* smallLoopFor(Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::always_inline]] inline SmallLoop<Op, View, Sources...>* smallLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
+                                                                            const Sources&... source) {
     using T = typename View::Element;
     using Found = SmallLoop<Op, View, Sources...>*;
     constexpr int lanes = fullLanes<T>, mostElements = 32;
@@ -71,7 +72,7 @@ template <class Op, class View, class... Sources>
     else combineRearranged(op, shape, count, dst, source...);
 }
 template <class Op, class View, class... Sources>
-void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element), column = shape.height * sizeof(typename View::Element);
     const auto gapless = [=](const auto& view) { return rowsFollow(view, row) || elementsFollow(view, column); };
     if (dst.rowStride == row && (gapless(source) && ...)) {

@@ -37,7 +37,7 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
 
 // The loop for rows of this length: few sizes are known when this is compiled, and each has its own.
 template <class View, class... Sources> using Loop = void(std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <class Op, class View, class... Sources> Loop<View, Sources...>* loopFor(std::ptrdiff_t length) {
+template <class Op, class View, class... Sources> [[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length) {
     constexpr int lanes = fullLanes<typename View::Element>;
     const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, mostRegisters + 1);
     if (length < lanes) return withConstant<1, lanes - 1>(length, [](auto n) { return &combineRows<ShortRow<n>, Op, View, Sources...>; });

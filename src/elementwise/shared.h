@@ -65,7 +65,7 @@ struct WrittenOut<Shared<View>> {
 // Whether that pays. Where a loop of their own takes transposed sources, it does so late.
 template <class Source> bool paysToWrite(const Source&, Shape, std::ptrdiff_t) { return false; }
 template <class View> bool paysToWrite(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-    const std::ptrdiff_t elements = shape.elements(), few = strided<View> || shape.width == shape.height ? 200 : 30;
+    const std::ptrdiff_t elements = shape.elements(), few = strided<View> || shape.width == shape.height ? 64 : 30;
     return elements <= mostWritten && elements * count >= few && !isRow(shared.source, shape);
 }
 
