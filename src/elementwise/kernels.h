@@ -58,7 +58,7 @@ template <class T, int registers>
     return row.at[r];
 }
 template <int registers> struct RowOf {
-    static constexpr bool isShort = registers <= 2;
+    static constexpr bool isShort = registers <= 3;
     std::ptrdiff_t last;  // where the last register begins
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {

@@ -51,7 +51,7 @@ template <class Op, class T, class... Sources>
     constexpr std::ptrdiff_t most = blockBytes / sizeof(T), side = sizeof(T) == 4 ? 32 : 16;
     static_assert(side * side <= most);
     const bool small = shape.elements() <= most,
-               allTransposed = shape.height > 1 && !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
+               allTransposed = small && shape.height > 1 && !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
     const std::ptrdiff_t width = small ? shape.width : side, height = small ? shape.height : side,
                          members = small ? most / shape.elements() : 1;
     [&](auto... block) {

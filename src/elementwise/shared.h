@@ -83,7 +83,9 @@ bool combineHeld(Op op, Shape shape, std::ptrdiff_t count, const View& dst, cons
             if (done == count) return true;
             if (done) return combineRow<Op>(elements, count - done, dst.from(done), source.from(done)...), true;
         }
-    if (elements <= most) return combineRow<Op>(elements, count, dst, source...), true;
+    constexpr bool holds = ((isShared<Sources> && isMatrix<Sources>) || ...);
+    constexpr std::ptrdiff_t few = 8;  // members
+    if (!holds || elements <= most || count < few) return combineRow<Op>(elements, count, dst, source...), true;
     // What is too long for registers goes in pieces.
     const std::ptrdiff_t pieces = (elements + most - 1) / most;
     return combinePieces<Op>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
