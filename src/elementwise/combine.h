@@ -24,6 +24,8 @@ void combineAdjacent(Op, Shape shape, std::ptrdiff_t count, const View& dst, con
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
     std::ptrdiff_t length = shape.width, rows = shape.height;
     if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
+    if constexpr (strided<View> && !(isShared<Sources> || ...))
+        if (count == 1 && rows > 1) return combineRow<Op>(length, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
     if (rows == 1) combineRow<Op>(length, count, dst, source...);
     else combinePieces<Op>(rows, length, length, count, dst, source...);
 }

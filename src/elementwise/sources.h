@@ -66,4 +66,8 @@ template <class Source> Shared<Source> rowsAt(const Shared<Source>& shared, std:
     return {rowsAt(shared.source, i, j)};
 }
 
+// The rows of the first member, as members.
+template <class T> Strided<T> rowsOfFirst(const Strided<T>& view) { return {view.base, view.rowStride, 0, view.elemStride}; }
+template <class T> Numbers<Strided<T>> rowsOfFirst(const Numbers<Strided<T>>& numbers) { return {{numbers.view.base, 0, 0, 0}}; }
+
 }  // namespace vmkm::elementwise
