@@ -14,7 +14,10 @@
 namespace vmkm::reduce {
 
 // A view of one object that serves every member.
-template <class View> struct ForAll : View {};
+template <class View> struct ForAll : View {
+    auto member(std::ptrdiff_t) const { return View::member(0); }
+    ForAll from(std::ptrdiff_t) const { return *this; }
+};
 
 template <class Value, int length> struct Registers : std::array<Value, length> {
     [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
@@ -84,7 +87,9 @@ template <class T, int length> struct GaplessRows {
     }
 
     [[gnu::always_inline]] static Registers<Value, length> terms(const Registers<Value, length>& r) {
-        if constexpr (sizeof(T) == 4) {
+        if constexpr (length == 2) {
+            return Rows<T, length>::terms(r);  // lie as they do there
+        } else if constexpr (sizeof(T) == 4) {
             static_assert(length == 3);
             const Value low = __builtin_shufflevector(r[0], r[1], 1, 2, 4, 5), high = __builtin_shufflevector(r[1], r[2], 2, 3, 5, 6);
             return {{__builtin_shufflevector(r[0], high, 0, 3, 4, 6), __builtin_shufflevector(low, high, 0, 2, 5, 7),

@@ -1,20 +1,10 @@
 #pragma once
 #include "reduce/groups.h"
 #include "reduce/orders.h"
+#include "reduce/terms.h"
 
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
 namespace vmkm::reduce {
-
-template <class T, int members> struct Starts {
-    std::array<const T*, members> starts;
-
-    template <class View> Starts(const View& view, std::ptrdiff_t k) {
-        for (int m = 0; m < members; ++m) {
-            starts[m] = view.member(k + m).base;
-            asm("" : "+r"(starts[m]));  // else GCC keeps an address for every row of every member
-        }
-    }
-};
 
 // Of adjacent elements.
 template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSquares {
@@ -26,12 +16,12 @@ template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSq
 
     // Register r of the rows of `width` elements from (i, j) on.
     template <int width, int r> [[gnu::always_inline]] value_type part(int i, int j) const {
-        const auto elements = Rows<T, width, members>::template load<r>(first.starts, i * rowStride + j * std::ptrdiff_t{sizeof(T)});
+        const auto elements = Rows<T, width, members>::template load<r>(first, i * rowStride + j * std::ptrdiff_t{sizeof(T)});
         return elements * elements;
     }
     // Register r of rows that consist of two elements from (i, j) on and the two below them.
     template <int r> [[gnu::always_inline]] value_type partOfPairs(int i, int j) const {
-        const auto at = [&](int row, int column) { return shifted(first.starts[members > 1 ? r : 0], row * rowStride) + column; };
+        const auto at = [&](int row, int column) { return shifted(first[members > 1 ? r : 0], row * rowStride) + column; };
         value_type elements;
         if constexpr (members == 1) elements = load(at(i + r / 2, j + r % 2));
         else elements = twoAndTwo(at(i, j), at(i + 1, j));
@@ -55,7 +45,7 @@ template <class T, int members> struct SpacedSquares {
 
     template <int width> [[gnu::always_inline]] auto row(int i, int j) const {
         return registers<width>([&]<int c>(Constant<c>) {
-            const auto element = Rows<T, 1, members>::template load<0>(first.starts, i * rowStride + (j + c) * elemStride);
+            const auto element = Rows<T, 1, members>::template load<0>(first, i * rowStride + (j + c) * elemStride);
             return element * element;
         });
     }
