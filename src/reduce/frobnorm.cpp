@@ -1,8 +1,13 @@
+#include "reduce/long_sums.h"
 #include "reduce/runs.h"
 #include "reduce/squares.h"
 
 namespace vmkm::reduce {
 namespace {
+
+struct Square {
+    template <class Value> static Value of(const Value& x) { return x * x; }
+};
 
 // The orders in which the squares of the elements are added up.
 
@@ -113,7 +118,10 @@ private:
         // Single matrices in double precision are taken row by row, whether there are gaps or not.
         const bool oneRun = view.rowStride == shape.width * view.elemStride && (X::array || std::is_same_v<T, float>);
         const std::ptrdiff_t rows = oneRun ? 1 : shape.height, columns = oneRun ? shape.elements() : shape.width;
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
+        std::ptrdiff_t k = 0;
+        if constexpr (X::array && elements == Elements::adjacent)
+            if (oneRun && count >= fullLanes<T>) k = reduceGapless<D>(dst, count, view, columns);
+        for (; k < count; ++k) {
             const auto matrix = view.member(k);
             auto sums = inRuns<X, T, D, elements>();
             for (std::ptrdiff_t i = 0; i < rows; ++i)
@@ -122,6 +130,23 @@ private:
                 });
             store(dst + k, Root::of(sums.total()));
         }
+    }
+
+    template <class D, class T, class View>
+    static std::ptrdiff_t reduceGapless(T* dst, std::ptrdiff_t count, const View& view, std::ptrdiff_t elements) {
+        constexpr int lanes = fullLanes<T>;
+        constexpr bool wide = std::is_same_v<D, PerObject>;
+        constexpr int step = wide ? 8 * lanes : 2 * lanes;
+        std::ptrdiff_t done = 0;
+        const std::ptrdiff_t whole = elements / step * step;
+        withConstant<0, (wide ? lanes : step) - 1>(elements % (wide ? lanes : step), [&](auto rest) {
+            done = reduceGroups<Root>(dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                const AdjacentTerms<Square, T, lanes> terms(k, view);
+                if constexpr (wide) return wideSum(terms, whole, elements, rest);
+                else return continuedSum(terms, whole, rest);
+            });
+        });
+        return done;
     }
 
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {

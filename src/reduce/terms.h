@@ -19,6 +19,7 @@ template <class T, int members> struct Starts : std::array<const T*, members> {
 template <class Term, class T, int members, int operands = 1> struct AdjacentTerms {
     using value_type = Side<T, members>;
     static constexpr int lanes = fullLanes<T>, group = members;
+    static constexpr std::ptrdiff_t size = sizeof(T);
     using Register = Vector<T, lanes>;
     std::array<Starts<T, members>, operands> starts;
 
