@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "arithmetic/constants.h"
+#include "arithmetic/whole_row.h"
 #include "move/copying.h"
 
 // Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
@@ -203,6 +205,48 @@ template <class Source, class Target, class Transpose>
     for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
 }
 
+// Without gaps. All is read before it is written: a load that follows a store to the same place in another page would wait for it.
+template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
+    constexpr int lanes = fullLanes<T>;
+    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
+    if constexpr (lanes == 2) {
+        constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
+        forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
+            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : all;
+            constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+            WholeRow<T, end - begin> part;
+            forEachConstant<part.registers>([&](auto r) __attribute__((always_inline)) {
+                constexpr int e = begin + part.first(r);
+                part.part[r] = Vector<T, 2>{load(src + source(e)), load(src + source(e + 1))};
+            });
+            part.store(dst + begin);
+        });
+    } else {
+        WholeRow<T, columns> from[rows];
+        forEachConstant<rows>([&](auto i) __attribute__((always_inline)) { from[i] = from[i].load(src + i * columns); });
+        forEachConstant<WholeRow<T, columns>::registers>([&](auto p) __attribute__((always_inline)) {
+            forEachConstant<WholeRow<T, rows>::registers>([&](auto q) __attribute__((always_inline)) {
+                constexpr int i = WholeRow<T, rows>::first(q), j = WholeRow<T, columns>::first(p);
+                Vector<T, lanes> tile[lanes];
+                for (int l = 0; l < lanes; ++l) tile[l] = from[std::min(i + l, rows - 1)].part[p];
+                transpose(tile);
+                for (int l = 0; l < std::min(lanes, columns); ++l) WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
+            });
+        });
+    }
+}
+
+// Transposes matrices of the smaller shapes without gaps; says whether they are.
+template <class Source, class Target> bool transposeSmallest(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
+    return src.rowStride == shape.width * size && dst.rowStride == shape.height * size &&
+           withConstant<2, 9>(shape.height, [&]<int rows>(Constant<rows>) {
+               return withConstant<2, 9>(shape.width, [&]<int columns>(Constant<columns>) {
+                   transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
+               });
+           });
+}
+
 // Order 3 without gaps, in whole vectors: one matrix of floats, whose last element is left over, or two of doubles.
 template <class T> constexpr int nines = sizeof(T) / sizeof(float);
 template <class T> [[gnu::always_inline]] inline void transposeNines(const T* src, T* dst) {
@@ -263,6 +307,7 @@ void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_
         if (done == count) return;
         if (done) return transposeMatrices(src.from(done), dst.from(done), shape, static_cast<int32_t>(count - done), streamed);
     }
+    if (transposeSmallest(src, dst, shape, count)) return;
     if (ofOrder(std::integer_sequence<int, 3, 4, 5, 6>{})) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
     if (shape.elements() * std::ptrdiff_t{sizeof(T)} <= small)
