@@ -3,6 +3,7 @@
 #include <cstring>
 #include <utility>
 
+#include "arithmetic/constants.h"
 #include "arithmetic/row.h"
 #include "frame/operands.h"
 
@@ -42,7 +43,7 @@ template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, 
 }
 
 // Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
-template <int known, class T> void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
+template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
     if constexpr (known > 0) elements = known;
     const std::size_t bytes = elements * sizeof(T);
     if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
@@ -66,15 +67,15 @@ template <int known, bool adjacent, class Source, class Target>
                 else copyRow<known>(row(from, i), row(to, i), elements);
         }
     };
-    if (adjacent && known > 0 && rows == known) copy(std::integral_constant<std::ptrdiff_t, known>{});  // squares without a loop
-    else copy(rows);
+    if constexpr (adjacent && known > 1 && known <= 6)
+        if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});  // squares without a loop
+    copy(rows);
 }
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
-    const auto ofLength = [&]<int... known>(std::integer_sequence<int, known...>) {
-        return ((elements == known && (copyRows<known, adjacent>(src, dst, elements, rows, count), true)) || ...);
-    };
-    if (!ofLength(std::integer_sequence<int, 3, 4, 5, 6>{})) copyRows<0, adjacent>(src, dst, elements, rows, count);
+    const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
+    if (elements > 16 || !withConstant<adjacent ? 1 : 3, adjacent ? 16 : 6>(elements, ofLength))
+        copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
 template <class Source, class Target>
@@ -88,7 +89,7 @@ template <class Source, class Target>
         const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
         if constexpr (requires { src.objStride, dst.objStride; })
             if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
-        if (gapless && shape.width > 6) return copyRows<true>(src, dst, all, 1, count);
+        if (gapless && (all <= 16 || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
         copyRows<true>(src, dst, shape.width, shape.height, count);
     } else {
         copyRows<0, false>(src, dst, shape.width, shape.height, count);

@@ -2,6 +2,7 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
 #include "arithmetic/constants.h"
@@ -199,7 +200,7 @@ inline bool exceeds(double work, int32_t cacheBytes) { return cacheBytes > 0 && 
 
 // Calls `transpose` for each matrix.
 template <class Source, class Target, class Transpose>
-[[gnu::noinline]] void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
+void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
@@ -236,57 +237,16 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
     }
 }
 
-// Transposes matrices of the smaller shapes without gaps; says whether they are.
-template <class Source, class Target> bool transposeSmallest(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
-    return src.rowStride == shape.width * size && dst.rowStride == shape.height * size &&
-           withConstant<2, 9>(shape.height, [&]<int rows>(Constant<rows>) {
-               return withConstant<2, 9>(shape.width, [&]<int columns>(Constant<columns>) {
-                   transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
-               });
-           });
+// The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
+constexpr int longest = 9;
+template <class Source, class Target, int rows, int columns>
+void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
+    transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
-
-// Order 3 without gaps, in whole vectors: one matrix of floats, whose last element is left over, or two of doubles.
-template <class T> constexpr int nines = sizeof(T) / sizeof(float);
-template <class T> [[gnu::always_inline]] inline void transposeNines(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>, vectors = 9 * nines<T> / lanes;
-    Vector<T, lanes> from[vectors], to[vectors];
-    for (int v = 0; v < vectors; ++v) std::memcpy(&from[v], static_cast<const void*>(src + v * lanes), sizeof from[v]);
-    if constexpr (lanes == 4) {
-        to[0] = __builtin_shufflevector(from[0], from[1], 0, 3, 6, 1);
-        to[1] = __builtin_shufflevector(from[0], from[1], 4, 7, 2, 5);
-    } else {  // element e of the result is element source(e)
-        constexpr auto source = [](int e) { return e / 9 * 9 + e % 9 % 3 * 3 + e % 9 / 3; };
-        const auto pair = [&]<int a, int b>(std::integer_sequence<int, a, b>) {
-            return __builtin_shufflevector(from[a / 2], from[b / 2], a % 2, 2 + b % 2);
-        };
-        [&]<int... v>(std::integer_sequence<int, v...>) {
-            ((to[v] = pair(std::integer_sequence<int, source(2 * v), source(2 * v + 1)>{})), ...);
-        }
-        (std::make_integer_sequence<int, vectors>{});
-    }
-    for (int v = 0; v < vectors; ++v) std::memcpy(static_cast<void*>(dst + v * lanes), &to[v], sizeof to[v]);
-    if constexpr (lanes == 4) store(dst + 8, load(src + 8));
-}
-
-// Transposes such matrices, and says how many: perhaps not the last one, or none.
 template <class Source, class Target>
-[[gnu::noinline]] std::ptrdiff_t transposeOrder3(const Source& source, const Target& target, std::ptrdiff_t count) {
-    using T = typename Target::Element;
-    const Source src = source;  // copies, as above
-    const Target dst = target;
-    constexpr std::ptrdiff_t row = 3 * sizeof(T);
-    if (src.rowStride != row || dst.rowStride != row) return 0;
-    if constexpr (std::is_same_v<T, double>) {
-        if constexpr (!requires { src.objStride, dst.objStride; }) return 0;
-        else if (src.objStride != 3 * row || dst.objStride != 3 * row) return 0;
-    }
-    std::ptrdiff_t k = 0;
-#pragma GCC unroll 2  // a loop within one cache line runs slower on some processors
-    for (; k + nines<T> <= count; k += nines<T>) transposeNines(src.member(k).base, dst.member(k).base);
-    return k;
-}
+constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    return std::array{&transposeAll<Source, Target, 2 + i / (longest - 1), 2 + i % (longest - 1)>...};
+}(std::make_integer_sequence<int, (longest - 1) * (longest - 1)>{});
 
 // `shape` is that of the source. `streamed` is asked for each large matrix: whether its transpose bypasses the caches.
 template <class Source, class Target, class Streamed>
@@ -302,12 +262,10 @@ void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_
     };
     constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
 
-    if (shape.width == 3 && shape.height == 3) {
-        const std::ptrdiff_t done = transposeOrder3(src, dst, count);
-        if (done == count) return;
-        if (done) return transposeMatrices(src.from(done), dst.from(done), shape, static_cast<int32_t>(count - done), streamed);
-    }
-    if (transposeSmallest(src, dst, shape, count)) return;
+    constexpr std::ptrdiff_t size = sizeof(T);
+    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest && src.rowStride == shape.width * size &&
+        dst.rowStride == shape.height * size)
+        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest - 1) + shape.width - 2](src, dst, count);
     if (ofOrder(std::integer_sequence<int, 3, 4, 5, 6>{})) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
     if (shape.elements() * std::ptrdiff_t{sizeof(T)} <= small)
