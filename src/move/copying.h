@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/row.h"
+#include "arithmetic/lanes.h"
 #include "frame/operands.h"
 
 // Copies matrices from any view into any other. Overlapping operands get what copying in order gives: object by object,
@@ -45,10 +45,18 @@ template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, 
 // Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
 template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
     if constexpr (known > 0) elements = known;
+    constexpr int lanes = fullLanes<T>;
     const std::size_t bytes = elements * sizeof(T);
     if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
     else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
-    else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+    else if (elements >= lanes && elements <= 8 * lanes) {  // takes less time than a call
+        const auto last = loadWhole<Vector<T, lanes>>(src + elements - lanes);
+        for (std::ptrdiff_t j = 0; j < elements - lanes; j += lanes) {
+            const auto part = loadWhole<Vector<T, lanes>>(src + j);
+            std::memcpy(static_cast<void*>(dst + j), &part, sizeof part);
+        }
+        std::memcpy(static_cast<void*>(dst + elements - lanes), &last, sizeof last);
+    } else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
 }
 
 // Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a
@@ -67,8 +75,11 @@ template <int known, bool adjacent, class Source, class Target>
                 else copyRow<known>(row(from, i), row(to, i), elements);
         }
     };
-    if constexpr (adjacent && known > 1 && known <= 6)
-        if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});  // squares without a loop
+    if constexpr (adjacent && known > 0) {  // no loop over the rows where there is one, or a square
+        if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
+        if constexpr (known <= 6)
+            if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
+    }
     copy(rows);
 }
 template <bool adjacent, class Source, class Target>
@@ -89,7 +100,7 @@ template <class Source, class Target>
         const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
         if constexpr (requires { src.objStride, dst.objStride; })
             if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
-        if (gapless && (all <= 16 || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
+        if (gapless && (all * size <= 128 || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
         copyRows<true>(src, dst, shape.width, shape.height, count);
     } else {
         copyRows<0, false>(src, dst, shape.width, shape.height, count);

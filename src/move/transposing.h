@@ -210,7 +210,12 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
     constexpr int lanes = fullLanes<T>;
     asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (lanes == 2) {
+    if constexpr (lanes == 4 && rows == 3 && columns == 3) {
+        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + 4);
+        const T last = load(src + 8);
+        WholeRow<T, 8>{__builtin_shufflevector(a, b, 0, 3, 6, 1), __builtin_shufflevector(a, b, 4, 7, 2, 5)}.store(dst);
+        store(dst + 8, last);
+    } else if constexpr (lanes == 2) {
         constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
         forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
             constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : all;
