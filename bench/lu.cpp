@@ -50,7 +50,8 @@ template <class T, int N> struct LUBackSubstMava {
     }
 };
 
-const bool registered = againstEigen<LUDecomp>("LUDecomp_ma") && againstEigenFurther<LUDecomp>("LUDecomp_ma") &&
-                        againstEigen<LUBackSubstMva>("LUBackSubst_mva") && againstEigen<LUBackSubstMava>("LUBackSubst_mava");
+const bool registered = againstEigenOfOrders<LUDecomp, 2>("LUDecomp_ma", 1000) && againstEigen<LUDecomp>("LUDecomp_ma") &&
+                        againstEigenFurther<LUDecomp>("LUDecomp_ma") && againstEigen<LUBackSubstMva>("LUBackSubst_mva") &&
+                        againstEigen<LUBackSubstMava>("LUBackSubst_mava");
 
 }  // namespace

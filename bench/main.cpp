@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <cstdio>
 #include <limits>
 #include <regex>
+#include <set>
 
 #include "pair.h"
 
@@ -68,6 +70,18 @@ const struct {
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
 };
 
+// Cases of which a mean is printed: arrays of small objects that lie side by side.
+const std::regex arrays("[A-Za-z0-9]+_[a-z]*a[a-z]*_..f/[0-9x]+");
+const struct Group {
+    const char *name, *cases;
+} groups[] = {
+    {"matrix times matrix", "Mul_[mta]+_.*"},
+    {"matrix times vector, Gaxpy", "Mul_[mt]a?va?_.*|Gaxpy_.*"},
+    {"element by element, cross products", "(Add|LComb|Saxpy|CrossProduct)_.*|Mul_.*c.*_.*"},
+    {"dot products, norms, traces, transposes, copies", "(DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
+    {"all of these", "(Mul|Gaxpy|Add|LComb|Saxpy|CrossProduct|DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
+};
+
 class Ratios : public benchmark::BenchmarkReporter {
 public:
     bool ReportContext(const Context&) override { return true; }
@@ -88,6 +102,12 @@ public:
         std::printf("\nnanoseconds per object, worst ratio first\n\n%7s %12s %12s  %-10s  %s\n", "ratio", "ours", "peer", "peer", "case");
         for (const Row& r : rows)
             std::printf("%7.2f %12.2f %12.2f  %-10s  %-32s%s\n", r.ratio(), r.ours, r.peer, r.peerName.c_str(), r.name.c_str(), r.reason());
+
+        std::printf("\nadjacent arrays against Eigen\n\n%7s %7s %7s\n", "mean", "worst", "cases");
+        for (const Group& group : groups) printMean(group.name, std::regex(group.cases));
+        std::set<std::string> functions;
+        for (const Row& r : rows) functions.insert(r.name.substr(0, r.name.rfind("f/") - 3));
+        for (const std::string& function : functions) printMean(function.c_str(), std::regex(function + "_..f/.*"));
     }
 
     bool failed = false;
@@ -103,6 +123,15 @@ private:
             return ratio() > 1.02 && known != std::end(reasons) ? known->reason : "";
         }
     };
+    // The geometric mean of the ratios of many small objects that lie side by side.
+    void printMean(const char* name, const std::regex& cases) const {
+        double logarithms = 0, worst = 0;
+        int count = 0;
+        for (const Row& r : rows)
+            if (std::regex_match(r.name, arrays) && std::regex_match(r.name, cases))
+                logarithms += std::log(r.ratio()), worst = std::max(worst, r.ratio()), ++count;
+        if (count) std::printf("%7.2f %7.2f %7d  %s\n", std::exp(logarithms / count), worst, count, name);
+    }
     std::vector<Row> rows;
 };
 

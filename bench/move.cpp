@@ -1,52 +1,46 @@
-// Moving elements: small transpositions against Eigen, large arrays against memcpy.
+// Moving elements: small matrices against Eigen, large arrays against memcpy.
 #include <cstring>
 
-#include "pair.h"
+#include "function.h"
 
 using namespace bench;
 
 namespace {
 
-template <class T, int N> struct Transpose {
-    Array<T, N, N> src, dst;
-    explicit Transpose(int count) : src(random<T, N, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() { return call<T>(vmkmTranspose_ma_32f, vmkmTranspose_ma_64f, array(src), N, N, array(dst), src.size()); }
-    void peer() {
-        for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].transpose();
-    }
+struct Copy : Elementwise {
+    static const auto& value(const auto& x) { return x; }
 };
+struct Extract : Copy {
+    static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), std::tuple{dst.data}, dst.sizes()); }
+};
+struct Transpose : Copy {
+    static constexpr Size size(Shape s, int i) { return i == result ? Size{s.columns, s.rows} : Size{s.rows, s.columns}; }
+    static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), x.sizes(), dst.place()); }
+    static auto value(const auto& x) { return x.transpose(); }
+};
+constexpr Function<"ma", vmkmCopy_ma_32f_SS, vmkmCopy_ma_64f_SS> copyMa{"Copy_ma_SS"};
 
 // The same bytes moved by one memcpy.
-template <class T, int N> struct Copy {
-    Array<T, N, N> src, dst;
-    explicit Copy(int count) : src(random<T, N, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() { return call<T>(vmkmCopy_ma_32f_SS, vmkmCopy_ma_64f_SS, array(src), array(dst), N, N, src.size()); }
-    void peer() { std::memcpy(dst.data()->data(), src.data()->data(), src.size() * sizeof src[0]); }
-};
-template <class T, int N> struct Extract : Copy<T, N> {
-    using Copy<T, N>::Copy, Copy<T, N>::src, Copy<T, N>::dst;
-    vmkmStatusCode ours() { return call<T>(vmkmExtract_ma_32f, vmkmExtract_ma_64f, array(src), dst.data()->data(), N, N, src.size()); }
-};
-template <class T, int N> struct TransposeAndCopy {
-    Transpose<T, N> transpose;
-    Copy<T, N> copy;
-    explicit TransposeAndCopy(int count) : transpose(count), copy(count) {}
-    vmkmStatusCode ours() { return transpose.ours(); }
-    void peer() { copy.peer(); }
-};
-
-template <template <class, int> class Case> bool againstMemcpy(const std::string& name) {
-    const auto order = [&]<int N>(const std::string& suffix) {
-        constexpr int count = 16000000 / (N * N);
-        return against<Case<float, N>>("memcpy", name + "_32f" + suffix, count) &&
-               against<Case<double, N>>("memcpy", name + "_64f" + suffix, count);
+template <class Family, class T> bool againstMemcpy(auto function, int order) {
+    const auto peer = [](Comparison<T>& work) {
+        std::memcpy(work.dst.elements.data(), work.sources[0].elements.data(), work.dst.elements.size() * sizeof(T));
     };
-    return order.template operator()<4>("/4/large") && order.template operator()<32>("/32/large");
+    const auto make = [=](int count) {
+        const auto data = [=] { return comparison<Family, adjacent, T>(function, {order, order}, count, peer); };
+        return Unlike<T>{data(), data()};
+    };
+    return against("memcpy", caseName<T>(function.name, adjacent, {order, order}) + "/large", 16000000 / (order * order), make);
+}
+template <class Family> bool againstMemcpy(auto function) {
+    return againstMemcpy<Family, float>(function, 4) && againstMemcpy<Family, double>(function, 4) &&
+           againstMemcpy<Family, float>(function, 32) && againstMemcpy<Family, double>(function, 32);
 }
 
-const bool registered = againstEigen<Transpose>("Transpose_ma") && againstMemcpy<TransposeAndCopy>("Transpose_ma") &&
-                        againstMemcpy<Copy>("Copy_ma_SS") && againstMemcpy<Extract>("Extract_ma");
+const bool registered = againstEigen<Transpose, matrices>(1000, FUNCTION(Transpose, ma)) &&
+                        againstEigen<Extract, matrices>(1000, FUNCTION(Extract, ma), FUNCTION(Extract, ta)) &&
+                        fewAgainstEigen<Transpose, fewMatrices>(FUNCTION(Transpose, ma)) && againstEigen<Copy, matrices>(1000, copyMa) &&
+                        againstOrder3<Transpose>(FUNCTION(Transpose, m)) && againstOrder3<Extract>(FUNCTION(Extract, m)) &&
+                        againstMemcpy<Transpose>(FUNCTION(Transpose, ma)) && againstMemcpy<Copy>(copyMa) &&
+                        againstMemcpy<Extract>(FUNCTION(Extract, ma));
 
 }  // namespace

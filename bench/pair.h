@@ -31,28 +31,28 @@ struct Work {
 void measure(benchmark::State& state, const Work& work);
 void useThreads(int threads);  // 0: all
 
-template <class T> auto flat(const std::vector<T>& numbers) {
-    return Eigen::Map<const Eigen::Array<T, Eigen::Dynamic, 1>>(numbers.data(), numbers.size());
+template <class T> auto flat(std::vector<T>& numbers) {
+    return Eigen::Map<Eigen::Array<T, Eigen::Dynamic, 1>>(numbers.data(), numbers.size());
 }
-template <class T, int... shape> auto flat(const std::vector<Eigen::Matrix<T, shape...>>& objects) {
-    return Eigen::Map<const Eigen::Array<T, Eigen::Dynamic, 1>>(objects.data()->data(), objects.size() * objects.data()->size());
+template <class T, int... shape> auto flat(std::vector<Eigen::Matrix<T, shape...>>& objects) {
+    return Eigen::Map<Eigen::Array<T, Eigen::Dynamic, 1>>(objects.data()->data(), objects.size() * objects.data()->size());
 }
 
 // Why measuring `work` would say nothing, or null.
 template <class Case> const char* fault(Case& work) {
     if (work.ours() != vmkmOk) return "our call fails";
     if constexpr (requires { work.dst; }) {
-        const auto ours = work.dst;
-        work.dst = decltype(work.dst)(ours.size());
+        auto ours = work.dst;
+        flat(work.dst).setZero();
         work.peer();
         if (!flat(ours).isApprox(flat(work.dst), 1e-3f)) return "the results differ";
     }
     return nullptr;
 }
 
-template <class Case> void run(benchmark::State& state, int count, const std::string& peer) {
+template <class Make> void run(benchmark::State& state, int count, const std::string& peer, const Make& make) {
     useThreads(1);
-    Case work(count);
+    auto work = make(count);
     if (const char* why = fault(work)) return state.SkipWithError(why);
     state.SetLabel(peer);
     measure(state, {[&] { work.ours(); }, [&] { work.peer(); }, count});
@@ -61,9 +61,12 @@ template <class Case> void run(benchmark::State& state, int count, const std::st
 }  // namespace detail
 
 // `count` objects on one thread, against a peer of that name.
-template <class Case> bool against(const std::string& peer, const std::string& name, int count) {
-    benchmark::RegisterBenchmark(name.c_str(), detail::run<Case>, count, peer);
+template <class Make> bool against(const std::string& peer, const std::string& name, int count, const Make& make) {
+    benchmark::RegisterBenchmark(name.c_str(), detail::run<Make>, count, peer, make);
     return true;
+}
+template <class Case> bool against(const std::string& peer, const std::string& name, int count) {
+    return against(peer, name, count, [](int count) { return Case(count); });
 }
 
 // Both types and the given orders, `count` objects, one thread.
@@ -81,10 +84,10 @@ template <template <class T, int N> class Case> bool againstEigenFurther(const s
 }
 
 // Our call on all threads against our call on one, for arrays from small to large. No ratio should exceed 1.
-template <class Case> bool againstOneThread(const std::string& name) {
+template <class Make> bool againstOneThread(const std::string& name, const Make& make) {
     for (int count : {100, 1000, 3000, 10000, 30000, 100000, 1000000}) {
-        const auto run = [count](benchmark::State& state) {
-            Case work(count);
+        const auto run = [count, make](benchmark::State& state) {
+            auto work = make(count);
             const auto on = [&work](int threads) {
                 return [&work, threads] {
                     detail::useThreads(threads);
@@ -97,6 +100,10 @@ template <class Case> bool againstOneThread(const std::string& name) {
         benchmark::RegisterBenchmark((name + "/threads/" + std::to_string(count)).c_str(), run);
     }
     return true;
+}
+
+template <class Case> bool againstOneThread(const std::string& name) {
+    return againstOneThread(name, [](int count) { return Case(count); });
 }
 
 }  // namespace bench

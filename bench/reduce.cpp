@@ -1,71 +1,39 @@
 // Dot products, norms and traces.
-#include "pair.h"
+#include "function.h"
 
 using namespace bench;
 
 namespace {
 
-template <class T, int N> struct DotProductVav {
-    Array<T, N> src1;
-    Object<T, N, 1> src2;
-    std::vector<T> dst;
-    explicit DotProductVav(int count) : src1(random<T, N>(count)), src2(random<T, N>(1)[0]), dst(count) {}
-
-    vmkmStatusCode ours() {
-        return call<T>(vmkmDotProduct_vav_32f, vmkmDotProduct_vav_64f, array(src1), single(src2), dst.data(), N, src1.size());
+struct Reduction {
+    static constexpr Size size(Shape s, int i) { return i == result ? Size{1, 1} : Elementwise::size(s, i); }
+};
+struct DotProduct : Reduction {
+    static auto arguments(const auto& dst, const auto& x, const auto& y) {
+        return std::tuple_cat(x.place(), y.place(), std::tuple{dst.data}, x.sizes());
     }
-    void peer() {
-        for (size_t k = 0; k < src1.size(); ++k) dst[k] = src1[k].dot(src2);
-    }
+    static auto value(const auto& x, const auto& y) { return x.dot(y); }
+};
+struct Norm : Reduction {
+    static auto value(const auto& x) { return x.norm(); }
+};
+struct L2Norm : Norm {
+    static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), std::tuple{dst.data}, x.sizes()); }
+};
+struct FrobNorm : Norm {
+    static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), x.sizes(), std::tuple{dst.data}); }
+};
+struct Trace : Reduction {
+    static auto arguments(const auto& dst, const auto& x) { return std::tuple_cat(x.place(), std::tuple{x.width, dst.data}); }
+    static auto value(const auto& x) { return x.trace(); }
 };
 
-template <class T, int N> struct DotProductVava {
-    Array<T, N> src1, src2;
-    std::vector<T> dst;
-    explicit DotProductVava(int count) : src1(random<T, N>(count)), src2(random<T, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() {
-        return call<T>(vmkmDotProduct_vava_32f, vmkmDotProduct_vava_64f, array(src1), array(src2), dst.data(), N, src1.size());
-    }
-    void peer() {
-        for (size_t k = 0; k < src1.size(); ++k) dst[k] = src1[k].dot(src2[k]);
-    }
-};
-
-template <class T, int N> struct L2Norm {
-    Array<T, N> src;
-    std::vector<T> dst;
-    explicit L2Norm(int count) : src(random<T, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() { return call<T>(vmkmL2Norm_va_32f, vmkmL2Norm_va_64f, array(src), dst.data(), N, src.size()); }
-    void peer() {
-        for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].norm();
-    }
-};
-
-template <class T, int N> struct Trace {
-    Array<T, N, N> src;
-    std::vector<T> dst;
-    explicit Trace(int count) : src(random<T, N, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() { return call<T>(vmkmTrace_ma_32f, vmkmTrace_ma_64f, array(src), N, dst.data(), src.size()); }
-    void peer() {
-        for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].trace();
-    }
-};
-
-template <class T, int N> struct FrobNorm {
-    Array<T, N, N> src;
-    std::vector<T> dst;
-    explicit FrobNorm(int count) : src(random<T, N, N>(count)), dst(count) {}
-
-    vmkmStatusCode ours() { return call<T>(vmkmFrobNorm_ma_32f, vmkmFrobNorm_ma_64f, array(src), N, N, dst.data(), src.size()); }
-    void peer() {
-        for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].norm();
-    }
-};
-
-const bool registered = againstEigen<DotProductVav>("DotProduct_vav") && againstEigen<DotProductVava>("DotProduct_vava") &&
-                        againstEigen<L2Norm>("L2Norm_va") && againstEigen<Trace>("Trace_ma") && againstEigen<FrobNorm>("FrobNorm_ma");
+const bool registered =
+    againstEigen<DotProduct, vectors>(1000, FUNCTION(DotProduct, vav), FUNCTION(DotProduct, vava)) &&
+    againstEigen<L2Norm, vectors>(1000, FUNCTION(L2Norm, va)) && againstEigen<Trace, squares>(1000, FUNCTION(Trace, ma)) &&
+    againstEigen<FrobNorm, matrices>(1000, FUNCTION(FrobNorm, ma)) && fewAgainstEigen<DotProduct, vectors>(FUNCTION(DotProduct, vava)) &&
+    fewAgainstEigen<FrobNorm, fewMatrices>(FUNCTION(FrobNorm, ma)) && againstOrder3<DotProduct>(FUNCTION(DotProduct, vv)) &&
+    againstOrder3<L2Norm>(FUNCTION(L2Norm, v)) && againstOrder3<Trace>(FUNCTION(Trace, m)) &&
+    againstOrder3<FrobNorm>(FUNCTION(FrobNorm, m));
 
 }  // namespace

@@ -45,8 +45,8 @@
  *            `scratch` is memory to work in, of the size that the comment of the family gives. Its contents do not matter, before and
  *            after the call, and one serves a whole array. Calls at the same time need one each.
  *
- * Threads    Large arrays are spread over several threads; the results do not depend on their number. Any number of threads may
- *            call the library at the same time. The caller's rounding and flush-to-zero modes hold for the whole call.
+ * Threads    Large arrays are spread over several threads; the results do not depend on their number. Any number may call the library
+ *            at the same time. A call takes up to 150 KB of its thread's stack, and the caller's rounding and flush-to-zero modes hold.
  */
 #ifndef VMKM_H
 #define VMKM_H
@@ -2606,7 +2606,8 @@ vmkmStatusCode vmkmFrobNorm_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * Det: determinants of square matrices.
  *
  * `dst` receives one number for each matrix, without gaps, in every description. Whatever overflows or vanishes on the way, it is right if
- * the type can hold it. Of integers that are not large it is exact for orders 3 to 6; elsewhere a singular matrix may give nearly 0.
+ * the type can hold it. Orders 3 to 6 are exact for integers that are not large, but lose digits of nearly singular matrices, which
+ * LUDecomp keeps.
  * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Returns the argument statuses.
  */
@@ -2697,8 +2698,9 @@ vmkmStatusCode vmkmInvert_ma_64f_P(const double* const* srcElemPtrs, int32_t src
  * `pivotOrder` receives `order` numbers for each matrix, without gaps, in every description. It must not overlap the matrices.
  * Works in place.
  * Returns the argument statuses, or vmkmErrSingularMatrix when a pivot is too small: for orders 3 to 6 below twice the smallest normal
- * number, for others not above the machine epsilon. If all elements are below 1, this is judged as if a power of two had brought the
- * largest to 1 or more. Because of rounding, many a singular matrix passes. `pivotOrder` is an order of all rows in any case.
+ * number, for others not above the machine epsilon. A column whose elements are all below 1 is judged as if a power of two had brought
+ * the largest to 1 or more; beside larger columns, up to `order` times as strictly. Because of rounding, many a singular matrix passes.
+ * `pivotOrder` is an order of all rows in any case.
  */
 
 /* The factors of src */
@@ -2967,7 +2969,7 @@ vmkmStatusCode vmkmCholeskyBackSubst_mava_64f_P(const double* const* srcElemPtrs
  * below stands in column j of `dst`. The last column of a square matrix has no reflection. Works in place.
  * `scratch` is room for `height` elements.
  * Returns the argument statuses, vmkmErrShapeMismatch when `width` exceeds `height`, or vmkmErrZeroDivisor when a column depends on those
- * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f), with small elements judged as by LUDecomp.
+ * before it: the squares of what is left of it add up to less than 2^-23 (32f) or 2^-52 (64f), with small columns judged as by LUDecomp.
  * The last column of a square matrix may.
  */
 
@@ -3119,7 +3121,8 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * Returns the argument statuses and, for orders above 1:
- *   vmkmErrSingularMatrix   The product of the eigenvalues is 0, to within rounding. The results are complete all the same.
+ *   vmkmErrSingularMatrix   An eigenvalue is 0, to within order * epsilon of the largest. Its results are complete; a later
+ *                           matrix may have failed.
  *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
@@ -3247,10 +3250,10 @@ vmkmStatusCode vmkmEigenValues_ma_64f_P(const double* const* srcElemPtrs, int32_
 /*
  * EigenValuesVectors: the eigenvalues, and for each the eigenvectors of the matrix and of its transpose.
  *
- * Column j belongs to the eigenvalue in position j:
- *   rightVectors: transpose(src) * x = lambda * x        leftVectors: src * y = lambda * y
- * The vectors of a complex pair in positions j and j + 1 have their real part in column j and their imaginary part in column j + 1. This
- * x belongs to the eigenvalue in position j, this y to the one in position j + 1; the conjugate vectors belong to the other one.
+ * What most programs call eigenvectors are `leftVectors`. Column j belongs to the eigenvalue in position j:
+ *   leftVectors: src * y = lambda * y        rightVectors: transpose(src) * x = lambda * x
+ * For a complex pair in positions j and j + 1, column j holds the real part u and column j + 1 the imaginary part w:
+ *   position j: y = u - i w, x = u + i w     position j + 1: y = u + i w, x = u - i w
  * Every vector has the length 1, and the largest element of a complex one is real.
  */
 
@@ -3315,8 +3318,7 @@ vmkmStatusCode vmkmEigenValuesVectors_ma_64f_P(const double* const* srcElemPtrs,
 /*
  * EigenValuesVectorsLeft, EigenValuesVectorsRight: the eigenvalues, and one set of eigenvectors.
  *
- * `vectors` is what EigenValuesVectors writes to leftVectors or rightVectors, in the same layout: Left gives the vectors of the matrix
- * itself, Right those of its transpose.
+ * `vectors` is what EigenValuesVectors writes to leftVectors or rightVectors.
  */
 
 /* src * y = lambda * y */
@@ -3463,7 +3465,7 @@ vmkmStatusCode vmkmLen_v2_32f(const float* src, float* dst);
 vmkmStatusCode vmkmLen_v3_32f(const float* src, float* dst);
 vmkmStatusCode vmkmLen_v4_32f(const float* src, float* dst);
 
-/* dst = src / |src|: infinities or NaNs if the length is 0 */
+/* dst = src / |src|, for lengths from 1e-18 to 1e18 */
 vmkmStatusCode vmkmNormalize_v2_32f(const float* src, float* dst);
 vmkmStatusCode vmkmNormalize_v3_32f(const float* src, float* dst);
 vmkmStatusCode vmkmNormalize_v4_32f(const float* src, float* dst);
@@ -3503,7 +3505,8 @@ vmkmStatusCode vmkmMulTranspose_m4_32f(const float* src1, const float* src2, flo
 vmkmStatusCode vmkmDet_m4_32f(const float* src, float* dst);
 /*
  * dst = inverse of src, det[0] = its determinant; `det` may be null.
- * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119; then `dst` is left as it is and det[0] becomes 0.
+ * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119, or nothing but rounding error; then `dst` is left as it is
+ * and det[0] becomes 0.
  */
 vmkmStatusCode vmkmInvert_m4_32f(const float* src, float* det, float* dst);
 
@@ -3515,7 +3518,7 @@ vmkmStatusCode vmkmTranslation_m4_32f(float* dst, float shiftX, float shiftY, fl
 vmkmStatusCode vmkmRotationX_m4_32f(float* dst, float angle);
 vmkmStatusCode vmkmRotationY_m4_32f(float* dst, float angle);
 vmkmStatusCode vmkmRotationZ_m4_32f(float* dst, float angle);
-/* About the axis `src`, of any length but 0. */
+/* About the axis `src`, of a length from 1e-18 to 1e18. */
 vmkmStatusCode vmkmRotationAxis_v3m4_32f(const float* src, float angle, float* dst);
 /* By `roll` about z, then by `pitch` about x, then by `yaw` about y. */
 vmkmStatusCode vmkmRotationYawPitchRoll_m4_32f(float* dst, float yaw, float pitch, float roll);
@@ -3581,8 +3584,8 @@ vmkmStatusCode vmkmAffineTransformNormal_m4v3a_32f(const float* src1, const floa
 /*
  * The point src4 as it appears on a screen: transformed by src3 (world), src2 (view) and src1 (projection), divided, and spread over the
  * viewport, with (0, 0) in its upper left corner and z from minZ to maxZ. A point whose z is not from minZ to maxZ is not visible: those
- * behind the eye come to places on the screen too. Arrays take the product of the matrices, so that their last bits can differ from those
- * of single points.
+ * behind the eye come to places on the screen too. Arrays take the product of the matrices: far from the origin, their depths lose digits
+ * that single points keep.
  */
 vmkmStatusCode vmkmProject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
                                     float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);

@@ -58,7 +58,7 @@ template <class T> T less(T start, const std::vector<T>& terms, size_t step, siz
 
 TEST(CholeskyDecomposition, WritesTheLowerTriangleOfTheFactor) {
     everywhere([]<class T, As as>() {
-        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 20})
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 20, 33})
             for (const Gaps& gaps : someGaps) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
                 Objects<T, as, Kind::matrices> a(n, n, count, gaps), l(n, n, count, {.row = 2, .object = 1});
@@ -139,7 +139,7 @@ template <class T, As as, Kind kind> Objects<T, as, kind> decomposed(Objects<T, 
 
 TEST(CholeskySolution, SubtractsInItsOrder) {
     everywhere([]<class T, As as>() {
-        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 20})
+        for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 20, 33})
             for (const Gaps& gaps : someGaps) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
                 Objects<T, as, Kind::matrices> a(n, n, count, gaps);

@@ -6,8 +6,8 @@
 //
 // Without one, the library is told: one thread, no feature, no cache size.
 #pragma once
-#include <chrono>
 #include <cstdint>
+#include <thread>
 
 struct CoreAnswers {
     int32_t threads = 1;
@@ -29,10 +29,8 @@ private:
     Core* outer;
 };
 
-// Calls again and again for a while: the library takes several threads at the latest when large calls follow each other.
+// On a thread of its own, which has no experience yet: the library takes several for every call that they should make faster.
 template <class Call> void onSeveralThreads(const Call& call) {
     const Core core({.threads = 8});
-    const auto now = [] { return std::chrono::steady_clock::now(); };
-    for (const auto end = now() + std::chrono::milliseconds(5); now() < end;) call();
-    call();
+    std::thread(call).join();
 }

@@ -254,6 +254,37 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
     solve(0.0f), solve(0.0);
 }
 
+// Where a value stands twice, so do vectors only if there is no second one.
+TEST(GeneralEigen, VectorsOfEqualValuesAreIndependent) {
+    const auto solve = [&]<class T>(T) {
+        for (const int order : {2, 3, 4, 5}) {
+            Problem<T, As::standard> p(order, 1);
+            p.set(0, std::vector<double>(order * order, 1));
+            ASSERT_EQ(p.find(both), vmkmOk);
+            for (const auto* vectors : {&p.right, &p.left})
+                for (int j = 0; j < order; ++j)
+                    for (int i = 0; i < j; ++i) {
+                        double cosine = 0;
+                        for (int r = 0; r < order; ++r) cosine += (*vectors)(0, r, i) * (*vectors)(0, r, j);
+                        EXPECT_LT(std::abs(cosine), 0.9) << "vectors " << i << " and " << j << " of order " << order;
+                    }
+        }
+    };
+    solve(0.0f), solve(0.0);
+}
+
+// One matrix has a pair of values where the others have none. A program may stop at every invalid operation.
+TEST(GeneralEigen, RaisesNoExceptions) {
+    everywhere([]<class T, As as>() {
+        Problem<T, as> p(3, 4);
+        for (int k = 0; k < 4; ++k)
+            p.set(k, k == 1 ? std::vector<double>{1, 2, 0, -3, 1, 0, 0, 0, 4} : std::vector<double>{2, 0, 0, 0, 3, 0, 0, 0, 5});
+        std::feclearexcept(FE_ALL_EXCEPT);
+        ASSERT_EQ(p.find(both), vmkmOk);
+        EXPECT_FALSE(std::fetestexcept(FE_INVALID | FE_DIVBYZERO | FE_OVERFLOW));
+    });
+}
+
 TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
     const struct {
         std::vector<double> matrix;

@@ -189,6 +189,8 @@ TEST(FixedMatrices, InvertOrSayThatTheyAreSingular) {
     inverse = m;
     EXPECT_EQ(vmkmInvert_m4_32f(diagonal(0x1p-30f).data(), nullptr, inverse.data()), vmkmErrSingularMatrix);
     EXPECT_EQ(vmkmInvert_m4_32f(diagonal(-0x1p-30f).data(), &det, inverse.data()), vmkmErrSingularMatrix);
+    const Matrix twice = {.1f, .2f, .3f, .4f, .5f, .6f, .7f, .9f, .1f, .2f, .3f, .4f, 0, 0, 0, 1};  // the same row, that is
+    EXPECT_EQ(vmkmInvert_m4_32f(twice.data(), &det, inverse.data()), vmkmErrSingularMatrix);
     EXPECT_EQ(inverse, m);
     EXPECT_EQ(det, 0);
 }
@@ -398,13 +400,29 @@ TEST(Screen, FindsPointsFarFromTheOrigin) {
 
 TEST(Screen, HasNoWayBackFromASingularProjection) {
     const Matrix flat{};
-    const Vec<3> center = {320, 240, 0.5f};
+    const Vec<3> seen = {480, 120, 0.5f};
     Vec<3> dst = {7, 8, 9};
     const float *i = identity.data(), *s = flat.data();
-    EXPECT_EQ(vmkmUnproject_m4v3a_32f(s, i, i, center.data(), 12, 640, 480, 0, 1, dst.data(), 12, 1), vmkmErrSingularMatrix);
+    EXPECT_EQ(vmkmUnproject_m4v3a_32f(s, i, i, seen.data(), 12, 640, 480, 0, 1, dst.data(), 12, 1), vmkmErrSingularMatrix);
     EXPECT_EQ(dst, (Vec<3>{7, 8, 9}));
-    EXPECT_EQ(vmkmUnproject_m4v3_32f(s, i, i, center.data(), 640, 480, 0, 1, dst.data()), vmkmErrSingularMatrix);
-    EXPECT_EQ(dst, (Vec<3>{0, 0, 0.5f}));
+    EXPECT_EQ(vmkmUnproject_m4v3_32f(s, i, i, seen.data(), 640, 480, 0, 1, dst.data()), vmkmErrSingularMatrix);
+    EXPECT_EQ(dst, (Vec<3>{0.5f, 0.5f, 0.5f}));
+}
+
+// Their product is rounded, so that its determinant is not 0.
+TEST(Screen, HasNoWayBackFromAFlatWorld) {
+    const Matrix rotation = matrix(vmkmRotationX_m4_32f, 1), flat = matrix(vmkmScaling_m4_32f, 1, 0, 1);
+    const Matrix view = result<16>(vmkmLookAtLH_m4_32f, Vec<3>{1, 2, -9}, Vec<3>{}, Vec<3>{0, 1, 0});
+    const Matrix projection = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1, 20),
+                 farther = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1e-7f, 1e6f);
+    const Matrix world = result<16>(vmkmMul_mm4x4_32f, rotation, flat);
+    const Vec<3> seen = {300, 200, 0.5f};
+    Vec<3> dst;
+    const auto status = [&](const Matrix& by, const Matrix& m) {
+        return vmkmUnproject_m4v3_32f(by.data(), view.data(), m.data(), seen.data(), 640, 480, 0, 1, dst.data());
+    };
+    EXPECT_EQ(status(projection, world), vmkmErrSingularMatrix);
+    EXPECT_EQ(status(farther, rotation), vmkmOk);
 }
 
 // ---- AffineTransform3DH

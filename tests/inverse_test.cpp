@@ -364,6 +364,11 @@ TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
                 src.remember();
                 EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), src, n, count), vmkmErrSingularMatrix) << n;
                 EXPECT_TRUE(src.untouched()) << n;
+                Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
+                for (int k = 0; k < count; ++k) {
+                    copyMember(one, src, k);
+                    EXPECT_EQ(call(invertM.get<T, as>(), one, (T*)Scratch<T>(n), one, n), vmkmErrSingularMatrix) << n << ' ' << k;
+                }
             }
     });
 }
@@ -393,7 +398,7 @@ TEST(Inverse, IsRefusedIfOneRowDependsOnAllOthers) {
 
 TEST(Inverse, GivesTheSameOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        for (int n : {2, 4, 5, 8}) {
+        for (int n : {2, 4, 5, 8, 40}) {  // the largest in scratch memory
             const int count = 100003 / n / n;
             Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
             const Scratch<T> scratch(n);

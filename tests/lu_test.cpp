@@ -20,7 +20,7 @@ constexpr auto solveMava = VMKM_ARRAYS(vmkmLUBackSubst_mava);
 template <class T> using Rows = std::vector<std::vector<T>>;
 using Order = std::vector<int32_t>;
 
-constexpr int sizes[] = {1, 2, 3, 4, 5, 6, 7, 12};
+constexpr int sizes[] = {1, 2, 3, 4, 5, 6, 7, 12, 33};
 const Gaps gaps[] = {{}, {.row = 1, .object = 2, .shift = 1}, {.elem = 1}};
 constexpr int count = 11;  // members: some behind the last group of four or two
 
@@ -230,6 +230,20 @@ TEST(LUBackSubst, DividesByZeroWithoutAWord) {
             EXPECT_EQ(call(solveMva.get<T, as>(), factors, order.data(), b, x, n, 5), vmkmOk);
             for (int k = 0; k < 5; ++k) EXPECT_TRUE(std::isinf(x(k, 0, n - 1))) << k;
         }
+    });
+}
+
+// A pivot whose reciprocal overflows.
+TEST(LUBackSubst, KeepsTheDigitsOfSmallNumbers) {
+    everywhere([]<class T, As as>() {
+        const int n = 3, count = 5, least = std::numeric_limits<T>::min_exponent;
+        Objects<T, as, Kind::matrix> factors(n, n, 1);
+        Objects<T, as, Kind::vectors> b(1, n, count), x(1, n, count);
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) factors.set(0, i, j, i != j ? 0 : i < 2 ? 1 : std::ldexp(T(1), least - 5));
+        for (int k = 0; k < count; ++k) b.set(k, 0, 2, std::ldexp(T(1.345), least - 8));
+        EXPECT_EQ(call(solveMva.get<T, as>(), factors, Order{0, 1, 2}.data(), b, x, n, count), vmkmOk);
+        for (int k = 0; k < count; ++k) EXPECT_EQ(x(k, 0, 2), b(k, 0, 2) / factors(0, 2, 2));
     });
 }
 

@@ -102,12 +102,13 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
         Objects<T, as, kindX> x;
         Objects<T, as, hasAdded ? kindB : Kind::vector> b;
         Objects<T, as, array ? Kind::vectors : Kind::vector> d;
-        Operands(int results, int terms, int n, Gaps gaps)
+        Operands(int results, int terms, int n, Gaps gaps) : Operands(results, terms, n, gaps, gaps) {}
+        Operands(int results, int terms, int n, Gaps gaps, Gaps dstGaps)
             : count(array ? n : 1),
               a(transposed ? terms : results, transposed ? results : terms, one(kindA, count), gaps),
               x(1, terms, one(kindX, count), gaps),
               b(1, results, one(kindB, count), gaps),
-              d(1, results, count, gaps) {}
+              d(1, results, count, dstGaps) {}
 
         void setAllProductsToNegativeZero() {
             for (int k = 0; k < a.count; ++k)
@@ -164,16 +165,18 @@ constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 template <class T> bool same(T a, T b) { return a == b && std::signbit(a) == std::signbit(b); }
 
 TEST(MatrixVector, AddsInTheStatedOrder) {
-    const int shapes[][2] = {{1, 1}, {2, 2}, {3, 3},  {4, 4},  {5, 5},   {6, 6},  {3, 4},
-                             {4, 3}, {7, 7}, {5, 12}, {9, 19}, {10, 13}, {11, 9}, {3, 40}};
+    const int shapes[][2] = {{1, 1}, {2, 2},  {3, 3},  {4, 4},   {5, 5},  {6, 6},  {3, 4},  {4, 3},
+                             {7, 7}, {5, 12}, {9, 19}, {10, 13}, {11, 9}, {3, 40}, {40, 13}};
+    const Gaps someGaps{.row = 1, .object = 3, .shift = 1}, two{.object = 2}, three{.object = 3};
+    const std::pair<Gaps, Gaps> layouts[] = {{{}, {}}, {{}, two}, {someGaps, someGaps}, {two, two}, {three, three}, {apart, apart}};
     forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
         everywhere([&]<class T, As as>() {
             for (const auto& [results, terms] : shapes)
-                for (const Gaps& gaps : {Gaps{}, Gaps{.row = 1, .object = 3, .shift = 1}, Gaps{.object = 2}, Gaps{.object = 3}, apart})
+                for (const auto& [gaps, dstGaps] : layouts)
                     for (const int count : {1, 3, 5, 11, 12, 259})  // enough for every order to show in some last bit
                         for (const bool zeros : {false, true}) {
                             if (count > 12 && (zeros || (terms != 5 && terms != 9))) continue;  // long arrays: a square, and another shape
-                            typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps);
+                            typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps, dstGaps);
                             if (zeros) o.setAllProductsToNegativeZero();
                             ASSERT_EQ((family.template run<T, as>(o, o.d)), vmkmOk);
                             for (int k = 0; k < o.count; ++k)
@@ -181,8 +184,8 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                                     const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
                                     ASSERT_TRUE(same(o.d(k, 0, i), expected))
                                         << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
-                                        << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << ", result " << i
-                                        << " of object " << k;
+                                        << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << dstGaps.object
+                                        << ", result " << i << " of object " << k;
                                 }
                             EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
                         }

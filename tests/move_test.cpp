@@ -1,5 +1,8 @@
 // Copying, extracting, transposing, identity matrices.
+#include <unistd.h>
+
 #include <bit>
+#include <csignal>
 #include <string>
 
 #include "core.h"
@@ -122,13 +125,17 @@ TEST(Extract, AllKindsFromAllDescriptions) {
     });
 }
 
+// All of them would take 40 GB: the pointers end soon, and by then the first elements must have been written.
+float firstExtracted;
 TEST(Extract, ElementsThat32BitsCannotCount) {
-    const float element = 1;
-    const float* const table[] = {&element};
-    float dst = 2;
-    EXPECT_EQ(vmkmExtract_m_32f_P(table, 0, &dst, 1 << 16, 1 << 16), vmkmOk);
-    EXPECT_EQ(vmkmExtract_ma_32f_P(table, 0, 4, &dst, 1 << 16, 1 << 15, 1), vmkmOk);
-    EXPECT_EQ(dst, 2);
+    const auto stops = [](const auto& extract) {
+        const auto stop = [](int) { _exit(firstExtracted == 1 ? 0 : 1); };
+        const float element = 1;
+        const float* const table[] = {&element, nullptr};
+        EXPECT_EXIT((std::signal(SIGSEGV, stop), extract(table)), testing::ExitedWithCode(0), "");
+    };
+    stops([](auto table) { vmkmExtract_m_32f_P(table, 0, &firstExtracted, 1 << 16, 1 << 16); });
+    stops([](auto table) { vmkmExtract_ma_32f_P(table, 0, 4, &firstExtracted, 1 << 16, 1 << 15, 1); });
 }
 
 template <class T, As as> void transposes(Size size, Gaps srcGaps, Gaps dstGaps) {
@@ -260,6 +267,8 @@ TEST(Move, OrderOfChecks) {
               }),
               "null size count stride offset stride ");
 
+    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_ma_32f_P(a.table, a.offset, a.objStride, a.base, a.size, a.size, a.count); }),
+              "null size count offset stride ");
     EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_m_32f(a.base, a.stride, a.stride, a.base, a.size, a.size); }),
               "null size stride ");
     EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_t_32f_P(a.table, a.offset, a.base, a.size, a.size); }), "size null offset ");

@@ -3,16 +3,16 @@
 
 #include <cstdint>
 #include <cstring>
-#include <memory>
 #include <random>
 #include <tuple>
 #include <type_traits>
 #include <vector>
 
+#include "memory.h"
 #include "vmkm.h"
 
-// Operands for tests: objects in any description, in heap blocks of exactly the size that the strides describe, so that
-// the sanitizer build catches an access beyond them, and with known bytes in every gap.
+// Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
+// is a crash, and with known bytes in every gap.
 
 template <class T> constexpr bool single = sizeof(T) == 4;
 
@@ -61,7 +61,7 @@ public:
     // The arguments that describe the objects, in the order of every function.
     auto args() {
         if constexpr (as == As::standard) {
-            T* base = reinterpret_cast<T*>(blocks[0].data());
+            T* base = reinterpret_cast<T*>(blocks[0].data);
             if constexpr (kind == Kind::matrices) return std::tuple{base, objStride, rowStride, elemStride};
             if constexpr (kind == Kind::matrix) return std::tuple{base, rowStride, elemStride};
             if constexpr (kind == Kind::vectors) return std::tuple{base, objStride, elemStride};
@@ -79,12 +79,12 @@ public:
 
     void remember() {
         before.clear();
-        for (const Block& block : blocks) before.emplace_back(block.data(), block.data() + block.size);
+        for (const Memory& block : blocks) before.emplace_back(block.data, block.data + block.size);
     }
     // That since `remember` no byte has changed, or none but the elements.
     bool untouched() const {
         for (std::size_t b = 0; b < blocks.size(); ++b)
-            if (std::memcmp(before[b].data(), blocks[b].data(), blocks[b].size)) return false;
+            if (std::memcmp(before[b].data(), blocks[b].data, blocks[b].size)) return false;
         return true;
     }
     bool gapsUntouched() {
@@ -93,10 +93,10 @@ public:
             for (int i = 0; i < rows; ++i)
                 for (int j = 0; j < columns; ++j) {
                     const auto [block, byte] = place(k, i, j);
-                    std::memcpy(blocks[block].data() + byte, before[block].data() + byte, E);
+                    std::memcpy(blocks[block].data + byte, before[block].data() + byte, E);
                 }
         const bool same = untouched();
-        for (std::size_t b = 0; b < blocks.size(); ++b) std::memcpy(blocks[b].data(), now[b].data(), blocks[b].size);
+        for (std::size_t b = 0; b < blocks.size(); ++b) std::memcpy(blocks[b].data, now[b].data(), blocks[b].size);
         return same;
     }
 
@@ -105,25 +105,19 @@ public:
 
 private:
     static constexpr int32_t E = sizeof(T);
-    struct Block {
-        std::unique_ptr<unsigned char[]> memory;
-        std::size_t size;
-        int shift;
-        unsigned char* data() const { return memory.get() + shift; }
-    };
-    std::vector<Block> blocks;
+    std::vector<Memory> blocks;
     std::vector<T*> table;
     std::vector<std::vector<unsigned char>> before;
     int shift;
 
     void addBlock(int size) {
-        blocks.push_back({std::make_unique<unsigned char[]>(size + shift), static_cast<std::size_t>(size), shift});
-        std::memset(blocks.back().data(), 0xA5, size);
-        table.push_back(reinterpret_cast<T*>(blocks.back().data()));
+        blocks.emplace_back(size, shift);
+        std::memset(blocks.back().data, 0xA5, size);
+        table.push_back(reinterpret_cast<T*>(blocks.back().data));
     }
     std::vector<std::vector<unsigned char>> bytes() const {
         std::vector<std::vector<unsigned char>> all;
-        for (const Block& block : blocks) all.emplace_back(block.data(), block.data() + block.size);
+        for (const Memory& block : blocks) all.emplace_back(block.data, block.data + block.size);
         return all;
     }
     std::pair<std::size_t, std::size_t> place(int k, int i, int j) const {
@@ -133,7 +127,7 @@ private:
     }
     unsigned char* at(int k, int i, int j) const {
         const auto [block, byte] = place(k, i, j);
-        return blocks[block].data() + byte;
+        return blocks[block].data + byte;
     }
 };
 

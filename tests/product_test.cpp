@@ -157,10 +157,11 @@ TEST(Product, IsTheSameOnAnyNumberOfThreads) {
         if constexpr (product.result == Kind::matrices)
             everywhere([&]<class T, As as>() {
                 for (const int n : {4, 7}) {
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(n, n, n, 3001);
+                    const int count = n == 4 ? 10001 : 3001;
+                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(n, n, n, count);
                     product.template multiply<T, as>(o.a, o.b, o.d);
                     o.d.remember();
-                    for (int k = 0; k < 3001; ++k) o.d.set(k, 0, 0, 99);
+                    for (int k = 0; k < count; ++k) o.d.set(k, 0, 0, 99);
                     onSeveralThreads([&] { product.template multiply<T, as>(o.a, o.b, o.d); });
                     EXPECT_TRUE(o.d.untouched());
                 }

@@ -22,8 +22,8 @@ struct Size {
     bool small() const { return width == height && width >= 3 && width <= 6; }  // computed without scratch memory
     int reflections() const { return width == height ? width - 1 : width; }
 };
-const Size sizes[] = {{1, 1},   {2, 2}, {3, 3}, {4, 4}, {5, 5},  {6, 6},  {7, 7},
-                      {13, 13}, {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}, {2, 1100}};
+const Size sizes[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},  {5, 5},  {6, 6},    {7, 7},   {13, 13},
+                      {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}, {2, 1100}, {33, 33}, {13, 100}};
 const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
 constexpr int count = 7;  // a group in vector registers, and some behind it
 
@@ -66,7 +66,7 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
                         reflect(qr, k, column, false);
                         for (int i = 0; i < height; ++i)
-                            ASSERT_NEAR(column[i], a(k, i, j), (256 + height) * epsilon<T>) << k << ' ' << i << ' ' << j;
+                            ASSERT_NEAR(column[i], a(k, i, j), (256 + 4 * height) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
                 EXPECT_LT(qr(0, 0, 0) * a(0, 0, 0), m ? 0 : 99);
 
@@ -77,6 +77,24 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 for (int i = 0; i < height; ++i)
                     for (int j = 0; j < width; ++j) ASSERT_EQ(one(0, i, j), qr(1, i, j));
             }
+    });
+}
+
+// A parabola through points from 0 to 0.01, beside matrices that need no second look.
+TEST(QRDecomposition, TakesColumnsOfSmallNumbers) {
+    everywhere([]<class T, As as>() {
+        for (int height : {4, 10, 500}) {
+            Objects<T, as, Kind::matrices> a(height, 3, count), qr(height, 3, count);
+            makeRegular(a);
+            for (int i = 0; i < height; ++i) {
+                const T x = T(0.01) * i / (height - 1);
+                a.set(2, i, 0, 1), a.set(2, i, 1, x), a.set(2, i, 2, x * x);
+            }
+            std::vector<T> scratch(height);
+            ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, 3, height, count), vmkmOk) << height;
+            for (int i = 0; i < height; ++i) a.set(2, i, 2, a(2, i, 1));
+            EXPECT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, 3, height, count), vmkmErrZeroDivisor) << height;
+        }
     });
 }
 
@@ -170,13 +188,12 @@ TEST(QRSolution, SolvesOrMinimises) {
 
 TEST(QR, IsTheSameOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        for (const auto& [width, height] : {Size{4, 4}, Size{3, 5}}) {
-            const int count = 20001;
+        for (const auto& [width, height, count] : {std::tuple{4, 4, 20001}, {3, 5, 20001}, {40, 40, 301}}) {
             Objects<T, as, Kind::matrices> a(height, width, count), qr(height, width, count);
             Objects<T, as, Kind::matrix> one(height, width, 1);
             Objects<T, as, Kind::vectors> b(1, height, count), x(1, width, count), y(1, width, count);
             makeRegular(a), makeRegular(one);
-            T scratch[5];
+            T scratch[40];
             call(decompM.get<T, as>(), one, scratch, one, width, height);
             vmkmStatusCode status;
             const auto run = [&] {

@@ -139,15 +139,19 @@ TEST(DotProduct, AddsInItsOrder) {
             for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(dotOrders<T, as>(1, adjacent).sum(products(k, one, 0)))) << k;
             EXPECT_EQ(dst[count], 99);
 
-            ASSERT_EQ(call(dotVava.get<T, as>(), src1, src2, dst.data(), length, count), vmkmOk);
-            const bool aligned = src1.objStride % 16 == 0 && src2.objStride % 16 == 0;
-            for (int k = 0; k < count; ++k) {
-                Orders orders = dotOrders<T, as>(2, adjacent);
-                if (single<T> && as == As::standard && adjacent && aligned)
-                    orders.ofThreeToSix = {k < count / 4 * 4 ? "0+2+1" : "0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
-                EXPECT_EQ(bits(dst[k]), bits(orders.sum(products(k, src2, k)))) << k;
+            for (const int members : {count, 5, 4}) {
+                dst.assign(count + 1, 99);
+                ASSERT_EQ(call(dotVava.get<T, as>(), src1, src2, dst.data(), length, members), vmkmOk);
+                const bool aligned = members >= 5 && src1.objStride % 16 == 0 && src2.objStride % 16 == 0;
+                for (int k = 0; k < members; ++k) {
+                    Orders orders = dotOrders<T, as>(2, adjacent);
+                    if (single<T> && as == As::standard && adjacent && aligned)
+                        orders.ofThreeToSix = {k < members / 4 * 4 ? "0+2+1" : "0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4",
+                                               "(0+1)+(2+3)+(4+5)"};
+                    EXPECT_EQ(bits(dst[k]), bits(orders.sum(products(k, src2, k)))) << k << " of " << members;
+                }
+                EXPECT_EQ(dst[members], 99);
             }
-            EXPECT_EQ(dst[count], 99);
 
             Objects<T, as, Kind::vector> other(1, length, 1, gaps1);
             for (int k = 0; k < count; ++k) {

@@ -122,6 +122,38 @@ TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
     });
 }
 
+// Small columns beside larger ones: their unit is that of their column of the upper factor. Equal columns are refused in any.
+TEST(Solve, EachColumnHasItsOwnUnit) {
+    forAll([]<class T, As as>(Solving family, int n, Gaps gaps) {
+        const bool isQR = family == Solving::qr;
+        if (!(isQR || family == Solving::lu) || n < 2) return;
+        constexpr int count = 9;
+        Objects<T, as, Kind::matrices> a(n, n, count, gaps), usual(n, n, count, gaps), dst(n, n, count, gaps);
+        makeRegular(a);
+        ASSERT_EQ(solve(family, a, usual), vmkmOk);
+        const auto unit = [](int k, int j) { return -(j + k) % 4 * (single<T> ? 25 : 250); };  // a column in four is as it was
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < n; ++i)
+                for (int j = 0; j < n; ++j) a.set(k, i, j, std::ldexp(a(k, i, j), unit(k, j)));
+        ASSERT_EQ(solve(family, a, dst), vmkmOk);
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < n; ++i)
+                for (int j = 0; j < n; ++j) {
+                    const T expected = std::ldexp(usual(k, i, j), i <= j ? unit(k, j) : 0);
+                    ASSERT_NEAR(dst(k, i, j), expected, isQR ? std::abs(expected) * 16 * std::numeric_limits<T>::epsilon() : 0)
+                        << k << i << j;
+                }
+
+        if (isQR && n == 2) return;  // the last column may depend on the first
+        for (int exponent : {0, -3, -25, -60}) {
+            makeRegular(a);
+            for (int i = 0; i < n; ++i)
+                for (int j : {0, 1}) a.set(count / 2, i, j, std::ldexp(T(1), exponent - i % 5));
+            EXPECT_EQ(solve(family, a, dst), failureOf(family)) << exponent;
+        }
+    });
+}
+
 // Of triangular factors with 2 on the diagonal and 1/2 below it, solutions in place are exact.
 TEST(Solve, MoreEquationsThanABufferTakes) {
     everywhere([]<class T, As as>() {
@@ -238,10 +270,11 @@ TEST(Solve, WhatTheTypeCanHoldIsReturned) {
     }
     for (Solving family : {Solving::inverse, Solving::cholesky}) diagonal(family, {1e30f, 1e-37f}, vmkmOk);
     diagonal(Solving::lu, {1e30f, 1e-37f, 1}, vmkmOk);
-    diagonal(Solving::lu, {1, 1e-38f, 1}, vmkmErrSingularMatrix);
-    diagonal(Solving::lu, std::vector<float>(7, 1e-7f), vmkmOk);
-    diagonal(Solving::lu, {1, 1, 1, 1, 1, 1, 1e-7f}, vmkmErrSingularMatrix);
-    diagonal(Solving::qr, {1, 3e-4f, 1}, vmkmErrZeroDivisor);
+    for (Solving family : {Solving::lu, Solving::qr}) {
+        diagonal(family, {1, 1e-7f}, vmkmOk);
+        diagonal(family, {1, 1e-37f, 1}, vmkmOk);
+        diagonal(family, {1, 1, 1, 1, 1, 1e-7f, 1}, vmkmOk);
+    }
     diagonal(Solving::cholesky, {1, 1e-30f, 1}, vmkmOk);
 
     float a[] = {3e19f, 4e19f}, scratch[2];

@@ -168,8 +168,8 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
         {{2, 0, 0, 0, 2, 0, 0, 0, 2}, {2, 2, 2}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
         {{0, 0, 0, 0, 1, 0, 0, 0, 2}, {2, 1, 0}, {0, 0, 1, 0, 1, 0, 1, 0, 0}, vmkmErrSingularMatrix},
         {{1e-9, 0, 0, 0, 1e-9, 0, 0, 0, 1e-9}, {1e-9, 1e-9, 1e-9}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
-        {{1e9, 0, 0, 0, 1e9, 0, 0, 0, 1e-9}, {1e9, 1e9, 1e-9}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},  // the product is 1e9
-        {{1e9, 0, 0, 0, 1e-9, 0, 0, 0, 1e-20}, {1e9, 1e-9, 1e-20}, {1, 0, 0, 0, 1, 0, 0, 0, 1}, vmkmErrSingularMatrix},
+        {{1e9, 0, 0, 0, 1e9, 0, 0, 0, 1e-9}, {1e9, 1e9, 1e-9}, {1, 0, 0, 0, 1, 0, 0, 0, 1}, vmkmErrSingularMatrix},
+        {{1, 0, 0, 0, 1e-3, 0, 0, 0, 1e-6}, {1, 1e-3, 1e-6}, {1, 0, 0, 0, 1, 0, 0, 0, 1}},
         {{1e30, 0, 0, 0, 1e30, 0, 0, 0, 0}, {1e30, 1e30, 0}, {1, 0, 0, 0, 1, 0, 0, 0, 1}, vmkmErrSingularMatrix},
     };
     everywhere([&]<class T, As as>() {
@@ -196,6 +196,21 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
                     EXPECT_EQ(std::signbit(values[j]), c.values[j] < 0) << j;
                     EXPECT_EQ(alone[j], values[j]) << j;
                 }
+            }
+    });
+}
+
+TEST(EigenSym, JudgesSingularMatricesInEveryUnit) {
+    everywhere([]<class T, As as>() {
+        for (const double unit : {1e-30, 1.0, 1e6, 1e30})
+            for (const bool singular : {false, true}) {
+                Objects<T, as, Kind::matrices> src(3, 3, 3), vectors(3, 3, 3);
+                for (int k = 0; k < 3; ++k)
+                    for (int e = 0; e < 9; ++e) src.set(k, e / 3, e % 3, unit * (e % 4 ? -1 : singular && k == 1 ? 2 : 2.0001));
+                T scratch[9], values[9];
+                const vmkmStatusCode expected = singular ? vmkmErrSingularMatrix : vmkmOk;
+                EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch, values, 3, 3), expected) << unit;
+                EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch, vectors, values, 3, 3), expected) << unit;
             }
     });
 }
@@ -243,8 +258,8 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
         return diagonal || random() % 5 < unsigned(++calls / 50 % 6) ? 8 * std::uniform_real_distribution<>(-1, 1)(random) : 0;
     };
     everywhere([&]<class T, As as>() {
-        for (int n : {2, 4, 7}) {
-            const int count = 2001;
+        for (int n : {2, 4, 7, 70}) {
+            const int count = n < 70 ? 2001 : 16;
             Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
             Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
             fill(src, element);

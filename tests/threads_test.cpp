@@ -1,5 +1,7 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
 #include <gtest/gtest.h>
+#include <unistd.h>
+#include <xmmintrin.h>
 
 #include <cstring>
 #include <mutex>
@@ -74,6 +76,27 @@ TEST(Threads, ShortCallsStayOnTheirOwn) {
 TEST(Threads, DoNotPartGroups) {
     EXPECT_EQ(divide(7, 1, second).firsts, (std::set{0, 4}));
     for (const int first : divide(1003, 1, second).firsts) EXPECT_EQ(first % 4, 0);
+}
+
+TEST(Threads, AChildProcessHasNoneOfItsParents) {
+    EXPECT_EQ(divide(8, 1, second, 1).threads.size(), 8);
+    EXPECT_EXIT((alarm(20), _exit(divide(8, 1, second, 1).threads.size())), testing::ExitedWithCode(1), "");
+}
+
+TEST(Threads, KeepTheirOwnMode) {
+    const auto modes = [] {
+        std::set<unsigned> all;
+#pragma omp parallel num_threads(8)
+#pragma omp critical
+        all.insert(_mm_getcsr() & ~_MM_EXCEPT_MASK);
+        return all;
+    };
+    const std::set<unsigned> before = modes();
+    const unsigned callers = _mm_getcsr();
+    _mm_setcsr(callers | _MM_FLUSH_ZERO_ON);
+    divide(8, 1, second, 1);
+    _mm_setcsr(callers);
+    EXPECT_EQ(modes(), before);
 }
 
 }  // namespace

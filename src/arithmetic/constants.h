@@ -7,8 +7,7 @@ namespace vmkm {
 
 template <int n> using Constant = std::integral_constant<int, n>;
 
-// What `use(Constant<n>{})` returns if n is one of first..last, or else a value that counts as false. Where it returns nothing: whether n
-// is.
+// Calls use(Constant<n>{}) if n is from first to last. Returns its result, or true if it has none; for any other n, a value that is false.
 template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto withConstant(int n, const Use& use) {
     using Result = decltype(use(Constant<first>{}));
     if (n != first) {

@@ -1,6 +1,8 @@
 #pragma once
 #include <emmintrin.h>
 
+#include <cmath>
+
 #include "arithmetic/row.h"
 
 // Inverses of single 4x4 matrices: by cofactors, in double precision even if the matrix has single.
@@ -28,7 +30,7 @@ struct Adjugate4 {
 
     Two even[4], odd[4];
     double determinant;
-    double magnitude;  // of the terms that make the determinant, which is nothing but rounding error when it is below 2^-50 of this
+    double magnitude;  // of the terms that make the determinant, which is nothing but rounding error up to 2^-50 of this
 
     [[gnu::always_inline]] explicit Adjugate4(const RowPairs& m) {
         // The minors of rows 0 and 1 beside those of rows 2 and 3, and the other way round. Their products are exact if the elements were
@@ -54,6 +56,8 @@ struct Adjugate4 {
         const Two sum = a - b + c, sizes = size(a) + size(b) + size(c);
         determinant = sum[0] + sum[1], magnitude = sizes[0] + sizes[1];
     }
+    // Of a matrix in single precision. A determinant that is a NaN is no rounding error.
+    bool isRoundingError() const { return std::abs(determinant) <= magnitude * 0x1p-50; }
 
 private:
     static Two size(Two x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
@@ -65,9 +69,8 @@ struct Inverse4 {
     Vector<float, 4> row[4];
     double determinant, magnitude;
 
-    [[gnu::always_inline]] explicit Inverse4(const Vector<float, 4> (&m)[4]) {
-        const Adjugate4 adjugate{RowPairs(m)};
-        determinant = adjugate.determinant, magnitude = adjugate.magnitude;
+    [[gnu::always_inline]] explicit Inverse4(const Vector<float, 4> (&m)[4]) : Inverse4(Adjugate4{RowPairs(m)}) {}
+    [[gnu::always_inline]] explicit Inverse4(const Adjugate4& adjugate) : determinant(adjugate.determinant), magnitude(adjugate.magnitude) {
         const double reciprocal = 1 / determinant;
         for (int i = 0; i < 4; ++i)
             row[i] = _mm_unpacklo_ps(_mm_cvtpd_ps(adjugate.even[i] * reciprocal), _mm_cvtpd_ps(adjugate.odd[i] * reciprocal));

@@ -60,6 +60,7 @@ template <class V> struct NumbersIn<Twice<V>> {
 template <class Real> using NumberOf = typename NumbersIn<Real>::Type;
 template <class Real> constexpr int lanesOf = NumbersIn<Real>::count;
 template <class Real> using Mask = decltype(Real{} < Real{});
+template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
 
 template <class Real> [[gnu::always_inline]] inline Real forAll(NumberOf<Real> x) {
     if constexpr (lanesOf<Real> == 1 || requires { Real{}.a; }) return x;

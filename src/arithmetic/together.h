@@ -52,7 +52,7 @@ template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std:
     return failure;
 }
 
-// Those of a group, for code that is compiled where the view is known.
+// The members of a group, as the view has them.
 template <class View, std::size_t lanes>
 [[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto from = view.from(first);
@@ -61,8 +61,7 @@ template <class View, std::size_t lanes>
     return result;
 }
 
-// Those of a group, for code that is called: arrays with an object stride and arrays of pointers look the same here, so that one kernel
-// serves both.
+// The same with one type for arrays with an object stride and arrays of pointers, so that one compiled kernel serves both.
 template <class T, std::size_t count, Elements how> struct Together {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
@@ -86,7 +85,7 @@ template <class T, std::size_t count> struct ScatteredTogether {
 };
 
 // Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
-template <class Address> [[gnu::always_inline]] inline Address alone(Address address) {
+template <class Address> [[gnu::always_inline]] inline Address inOwnRegister(Address address) {
     asm("" : "+r"(address));
     return address;
 }
@@ -96,11 +95,12 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
         ScatteredTogether<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
-        for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = alone(view.member(first + group[l]).offset);
+        for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = inOwnRegister(view.member(first + group[l]).offset);
         return result;
     } else {
-        Together<std::remove_pointer_t<decltype(one.base)>, lanes, elements> result{{}, alone(one.rowStride), alone(one.elemStride)};
-        for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = alone(view.member(first + group[l]).base);
+        Together<std::remove_pointer_t<decltype(one.base)>, lanes, elements> result{
+            {}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
+        for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = inOwnRegister(view.member(first + group[l]).base);
         return result;
     }
 }
@@ -120,7 +120,7 @@ template <class T, int lanes> struct AdjacentPlaces {
 template <class Members, class Row> [[gnu::always_inline]] inline auto placesOf(const Members& members, const Row& row) {
     if constexpr (Members::elements == Elements::adjacent) {
         AdjacentPlaces<std::remove_pointer_t<decltype(members[0].at(0, 0))>, Members::lanes> places;
-        for (int l = 0; l < Members::lanes; ++l) places.first[l] = alone(members[l].at(rowOf(l, row), 0));
+        for (int l = 0; l < Members::lanes; ++l) places.first[l] = inOwnRegister(members[l].at(rowOf(l, row), 0));
         return places;
     } else {
         return [&members, row](int l, std::ptrdiff_t j) { return members[l].at(rowOf(l, row), j); };

@@ -32,13 +32,14 @@ template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std
     const auto valueAt = [&](std::ptrdiff_t i) { return Complex<Real>{form.t(i, i), form.imaginary[i]}; };
     const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = valueAt(e);
-    const Real least = larger(size(value) * eps<Real>, Real(eps<Real> * eps<Real>)), most = 1 / eps<Real>;
+    const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>)), most = 1 / epsilon<Real>;
+    const Real error = larger(size(value), Real(1)) * epsilon<Real>;  // of a value: between equal ones, it keeps their vectors apart
     Real own = 1;
     for (std::ptrdiff_t i = e - 1; i >= 0; --i) {
         Complex<Real> sum = form.at(i, e) * own;
         for (std::ptrdiff_t j = i + 1; j < e; ++j) sum = sum + form.at(i, j) * x[j];
         Complex<Real> pivot = value - valueAt(i);
-        pivot = choose(size(pivot) < least, Complex<Real>{least, Real{}}, pivot);
+        pivot = choose(size(pivot) < least, Complex<Real>{error, Real{}}, pivot);
         const Real squares = pivot.re * pivot.re + pivot.im * pivot.im;
         const Complex<Real> product = sum * pivot.conjugate();
         x[i] = {product.re / squares, product.im / squares};

@@ -9,8 +9,6 @@
 // `Real` is the same number of several matrices, or of one (arithmetic/numbers.h). Their largest elements are near 1.
 namespace vmkm::general {
 
-template <class Real> constexpr NumberOf<Real> eps = std::numeric_limits<NumberOf<Real>>::epsilon();
-
 // A square matrix, row after row.
 template <class Real> struct Square {
     Real* elements;
@@ -25,7 +23,7 @@ template <class Real> struct Reflection {
     Real beta, tau, divisor;
 
     Reflection(const Real& first, const Real& squaresOfRest) {
-        constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / eps<Real>;
+        constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
         const Mask<Real> none = squaresOfRest < least;
         const Real length = squareRoot(first * first + squaresOfRest);
         beta = choose(none, first, choose(first < Real{}, length, -length));

@@ -82,9 +82,9 @@ void findVectors(const Memory<Real>& memory, const Real& length, const Group<lan
             const T part = numberOf(l, im);
             if (part < 0) continue;
             const auto to = vectors.member(group[l]);
-            const T *const re = reinterpret_cast<const T*>(v.re) + l, *const im = reinterpret_cast<const T*>(v.im) + l;
-            for (std::ptrdiff_t r = 0; r < n; ++r) keep(re[r * lanes], to.at(r, i));
-            for (std::ptrdiff_t r = 0; part > 0 && r < n; ++r) keep(im[r * lanes], to.at(r, i + 1));
+            const T *const real = reinterpret_cast<const T*>(v.re) + l, *const imaginary = reinterpret_cast<const T*>(v.im) + l;
+            for (std::ptrdiff_t r = 0; r < n; ++r) keep(real[r * lanes], to.at(r, i));
+            for (std::ptrdiff_t r = 0; part > 0 && r < n; ++r) keep(imaginary[r * lanes], to.at(r, i + 1));
         }
     }
 }
@@ -119,15 +119,15 @@ constexpr int64_t mostTogether = scratchElements(32, true);
 template <class T, class... Views>
 [[gnu::noinline]] vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
     constexpr bool withVectors = sizeof...(views) > 3;
-    const auto alone = [&](std::ptrdiff_t k) {
+    const auto solveOne = [&](std::ptrdiff_t k) {
         const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more
         T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
         return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
     };
-    if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, alone);
+    if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, solveOne);
     Several<T> elements[mostTogether];
     return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-        if (first + 1 == objects) return alone(first);
+        if (first + 1 == objects) return solveOne(first);
         return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);
     });
 }

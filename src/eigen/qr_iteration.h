@@ -20,11 +20,11 @@ template <class Real> struct Blocks {
     std::ptrdiff_t first = 0, last = 0;        // the rows of all these blocks. None are left when `last` is 0
 };
 
-// Splits H where elements below the diagonal are as good as zero: within epsilon of their neighbours, or next to nothing. Up to row `stuck`
-// more of them are: not in the rows behind it, which are finished, and which a matrix alone would not look at again.
+// Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
+// gone round in circles, larger ones are too, up to row `stuck`: the rows behind it are finished, and alone a matrix has none there.
 template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
-    const Real negligible = static_cast<NumberOf<Real>>(h.n) * eps<Real> * eps<Real>;
-    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * eps<Real>;
+    const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
+    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
     Blocks<Real> blocks;
     blocks.first = end;
     Mask<Real> coupledBefore{}, threeBefore{};
@@ -32,7 +32,7 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
     for (std::ptrdiff_t k = 1; k < end; ++k) {
         const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
         const Real least = choose(stuck < Real(k), negligible, negligibleAtLast);
-        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * eps<Real>, least));
+        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * epsilon<Real>, least));
         h(k, k - 1) = choose(coupled, x, Real{});
         const Mask<Real> three = coupled & coupledBefore, begins = three & !threeBefore;
         coupledBefore = coupled, threeBefore = three;
@@ -78,10 +78,10 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
         if (k > 0) h(k, k - 1) = choose(begins, Real{}, reflection.beta);
         y = y / reflection.divisor, z = z / reflection.divisor;
         const Real tau = reflection.tau, tauY = tau * y, tauZ = tau * z;
-        const auto reflect = [&](Real * m, std::ptrdiff_t step) __attribute__((always_inline)) {
-            Real &a = m[0], &b = m[step];
+        const auto reflect = [&](Real * m, std::ptrdiff_t stride) __attribute__((always_inline)) {
+            Real &a = m[0], &b = m[stride];
             Real sum = a + y * b;
-            if constexpr (length == 3) sum = sum + z * m[2 * step], m[2 * step] = m[2 * step] - tauZ * sum;
+            if constexpr (length == 3) sum = sum + z * m[2 * stride], m[2 * stride] = m[2 * stride] - tauZ * sum;
             a = a - tau * sum, b = b - tauY * sum;
         };
         for (std::ptrdiff_t j = k; j < (all ? n : end); ++j) reflect(&h(k, j), n);

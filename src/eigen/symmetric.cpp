@@ -1,5 +1,3 @@
-#include <cmath>
-
 #include "arithmetic/together.h"
 #include "eigen/symmetric_pair.h"
 #include "eigen/symmetric_solver.h"
@@ -25,28 +23,16 @@ template <class Real> struct Range {
     }
 };
 
-// Whether the product of the values is 0, to within epsilon. They are those of a matrix that was divided by `unit`.
-template <class Value> bool vanishes(int n, double unit, const Value& value) {
-    double product = 1;
-    int exponent = unit > 1 ? n * std::ilogb(unit) : 0, more;  // small matrices count as if they had elements from 1 up
-    for (int j = 0; j < n; ++j) product = std::frexp(product * value(j), &more), exponent += more;
-    return std::abs(std::ldexp(product, exponent)) <= epsilon<decltype(value(0))>;
-}
-
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
-template <class Real>
-[[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, const Real& unit, unsigned failures) {
+template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
     Real least = magnitude(values[0]), most = least;
     for (int j = 1; j < n; ++j) {
         const Real size = magnitude(values[j]);
         least = choose(size < least, size, least), most = larger(size, most);
     }
-    const unsigned small = objectsIn(least <= most * (n * epsilon<Real>));
-    for (int l = 0; (failures | small) >> l; ++l) {
-        if (failures >> l & 1) return vmkmErrNoConvergence;
-        if (small >> l & 1 && vanishes(n, numberOf(l, unit), [&](int j) { return numberOf(l, values[j]); })) return vmkmErrSingularMatrix;
-    }
-    return vmkmOk;
+    const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>)), first = all & -all;
+    if (!all) return vmkmOk;
+    return first & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
 }
 
 template <class T, class Source, class... Vectors>
@@ -72,7 +58,7 @@ template <class Real, class Source, class Values, class... Vectors>
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
     ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
-    return statusOf(2, values, unit, objectsIn(!range.finite));
+    return statusOf(2, values, objectsIn(!range.finite));
 }
 
 // Matrices side by side, or one in the memory `room`.
@@ -82,7 +68,7 @@ template <class Real, class Source, class Values, class... Vectors>
     using T = NumberOf<Real>;
     constexpr int objects = lanesOf<Real>;
     const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
-    const Square<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
+    const SquareAnywhere<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
             for (int l = 0; l < objects; ++l) store(reinterpret_cast<T*>(a.row(i) + j) + l, load(src[l].at(i, j)));
@@ -114,7 +100,7 @@ template <class Real, class Source, class Values, class... Vectors>
             }
         }
     }
-    return statusOf(n, values, unit, objectsIn(failed));
+    return statusOf(n, values, objectsIn(failed));
 }
 
 // The road of every call; `vectors` is an operand, or there is none.

@@ -9,8 +9,6 @@
 // nothing overflows, and what is far below epsilon is nothing.
 namespace vmkm::symmetric {
 
-template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
-
 // One matrix may lie anywhere, several are in aligned memory; as `load` takes them, GCC copies them through the stack.
 template <class Real> [[gnu::always_inline]] inline Real get(const Real* from) {
     if constexpr (lanesOf<Real> == 1) return load(from);
@@ -21,8 +19,8 @@ template <class Real> [[gnu::always_inline]] inline void put(Real* to, const Rea
     else *to = x;
 }
 
-// A square matrix without gaps. The inner loops go along its rows, where one matrix fills vectors too.
-template <class Real> struct Square {
+// A square matrix without gaps, at any address. The inner loops go along its rows, where one matrix fills vectors too.
+template <class Real> struct SquareAnywhere {
     Real* base;
     std::ptrdiff_t order;
 
@@ -33,12 +31,13 @@ template <class Real> struct Square {
 
 // What the solver works on. At the end, value j is at values[j], and its vector is row places[j] of the matrix.
 template <class Real> struct Problem {
-    Square<Real> matrix;
+    SquareAnywhere<Real> matrix;
     Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1
 };
 
 // The product v' matrix of the rows and columns from `first` on.
-template <class Real> [[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, Square<Real> matrix, Real* product) {
+template <class Real>
+[[gnu::always_inline]] inline void multiply(int first, int n, const Real* v, SquareAnywhere<Real> matrix, Real* product) {
     const Real x = get(v + first);
     for (int j = first; j < n; ++j) product[j] = x * matrix(first, j);
     for (int i = first + 1; i < n; ++i) {

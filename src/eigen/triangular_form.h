@@ -80,7 +80,7 @@ template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
         put(t(k, k), second), put(form.imaginary[k], -s.im);
         if (!form.re.elements) continue;
 
-        const Real length = squareRoot(s.re * s.re + s.im * s.im + c * c);
+        const Real length = choose(pair, squareRoot(s.re * s.re + s.im * s.im + c * c), Real(1));
         const Rotation<Real> rotation{{choose(pair, s.re / length, Real(1)), choose(pair, s.im / length, Real{})},
                                       choose(pair, c / length, Real{})};
         rotate(form, k, rotation);

@@ -13,7 +13,7 @@ struct Difference {
 struct DifferenceFrom {  // the constant comes last and is the minuend
     auto operator()(auto x, auto c) const { return c - x; }
 };
-struct Product {
+struct Multiple {
     auto operator()(auto x, auto c) const { return x * c; }
 };
 struct Combination {

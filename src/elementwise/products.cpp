@@ -15,13 +15,13 @@ constexpr Rules ofMatrices{
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmMul_vc, Elementwise<Product, ofVectors, v, c>)
-VMKM_EXPORT_ARRAYS(vmkmMul_vac, Elementwise<Product, ofVectors, va, c>)
-VMKM_EXPORT_ARRAYS(vmkmMul_vca, Elementwise<Product, byConstants, v, ca>)
-VMKM_EXPORT_ARRAYS(vmkmMul_vaca, Elementwise<Product, byConstants, va, ca>)
-VMKM_EXPORT_SINGLES(vmkmMul_mc, Elementwise<Product, ofMatrices, m, c>)
-VMKM_EXPORT_SINGLES(vmkmMul_tc, Elementwise<Product, ofMatrices, t, c>)
-VMKM_EXPORT_ARRAYS(vmkmMul_mac, Elementwise<Product, ofMatrices, ma, c>)
-VMKM_EXPORT_ARRAYS(vmkmMul_tac, Elementwise<Product, ofMatrices, ta, c>)
+VMKM_EXPORT_SINGLES(vmkmMul_vc, Elementwise<Multiple, ofVectors, v, c>)
+VMKM_EXPORT_ARRAYS(vmkmMul_vac, Elementwise<Multiple, ofVectors, va, c>)
+VMKM_EXPORT_ARRAYS(vmkmMul_vca, Elementwise<Multiple, byConstants, v, ca>)
+VMKM_EXPORT_ARRAYS(vmkmMul_vaca, Elementwise<Multiple, byConstants, va, ca>)
+VMKM_EXPORT_SINGLES(vmkmMul_mc, Elementwise<Multiple, ofMatrices, m, c>)
+VMKM_EXPORT_SINGLES(vmkmMul_tc, Elementwise<Multiple, ofMatrices, t, c>)
+VMKM_EXPORT_ARRAYS(vmkmMul_mac, Elementwise<Multiple, ofMatrices, ma, c>)
+VMKM_EXPORT_ARRAYS(vmkmMul_tac, Elementwise<Multiple, ofMatrices, ta, c>)
 
 }  // namespace vmkm::elementwise

@@ -78,9 +78,9 @@ template <Hand hand> Matrix4 perspectiveFov(float fovY, float aspect, float zNea
 
 }  // namespace
 
-#define EXPORT_HANDS(name, function)                         \
-    VMKM_EXPORT_VALUE(name##LH_m4_32f, function<Hand::left>) \
-    VMKM_EXPORT_VALUE(name##RH_m4_32f, function<Hand::right>)
+#define EXPORT_HANDS(nameLH, nameRH, function)      \
+    VMKM_EXPORT_VALUE(nameLH, function<Hand::left>) \
+    VMKM_EXPORT_VALUE(nameRH, function<Hand::right>)
 
 VMKM_EXPORT_VALUE(vmkmScaling_m4_32f, scaling)
 VMKM_EXPORT_VALUE(vmkmTranslation_m4_32f, translation)
@@ -89,11 +89,11 @@ VMKM_EXPORT_VALUE(vmkmRotationY_m4_32f, rotationY)
 VMKM_EXPORT_VALUE(vmkmRotationZ_m4_32f, rotationZ)
 VMKM_EXPORT_VALUE(vmkmRotationAxis_v3m4_32f, rotationAbout)
 VMKM_EXPORT_VALUE(vmkmRotationYawPitchRoll_m4_32f, rotationYawPitchRoll)
-EXPORT_HANDS(vmkmLookAt, lookAt)
-EXPORT_HANDS(vmkmOrtho, ortho)
-EXPORT_HANDS(vmkmOrthoOffCenter, orthoOffCenter)
-EXPORT_HANDS(vmkmPerspective, perspective)
-EXPORT_HANDS(vmkmPerspectiveOffCenter, perspectiveOffCenter)
-EXPORT_HANDS(vmkmPerspectiveFov, perspectiveFov)
+EXPORT_HANDS(vmkmLookAtLH_m4_32f, vmkmLookAtRH_m4_32f, lookAt)
+EXPORT_HANDS(vmkmOrthoLH_m4_32f, vmkmOrthoRH_m4_32f, ortho)
+EXPORT_HANDS(vmkmOrthoOffCenterLH_m4_32f, vmkmOrthoOffCenterRH_m4_32f, orthoOffCenter)
+EXPORT_HANDS(vmkmPerspectiveLH_m4_32f, vmkmPerspectiveRH_m4_32f, perspective)
+EXPORT_HANDS(vmkmPerspectiveOffCenterLH_m4_32f, vmkmPerspectiveOffCenterRH_m4_32f, perspectiveOffCenter)
+EXPORT_HANDS(vmkmPerspectiveFovLH_m4_32f, vmkmPerspectiveFovRH_m4_32f, perspectiveFov)
 
 }  // namespace vmkm

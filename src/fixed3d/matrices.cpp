@@ -23,10 +23,11 @@ float determinant(Matrix4 m) {
 }
 
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
-    const Inverse4 inverse(Matrix4(src).row);
-    const bool singular = std::abs(inverse.determinant) < 0x1p-119;
-    if (det.base) det = singular ? 0 : static_cast<float>(inverse.determinant);
+    const Adjugate4 adjugate{RowPairs(Matrix4(src).row)};
+    const bool singular = std::abs(adjugate.determinant) < 0x1p-119 || adjugate.isRoundingError();
+    if (det.base) det = singular ? 0 : static_cast<float>(adjugate.determinant);
     if (singular) return vmkmErrSingularMatrix;
+    const Inverse4 inverse(adjugate);
     dst = {{inverse.row[0], inverse.row[1], inverse.row[2], inverse.row[3]}};
     return vmkmOk;
 }

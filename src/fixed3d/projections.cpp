@@ -55,11 +55,19 @@ class WayBack {
         return all;
     }
 
+    // Their product is rounded: when it is nearly singular, only the matrices themselves tell whether it is more than that.
+    [[gnu::noinline, gnu::cold]] static bool anyIsSingular(const Camera& camera) {
+        for (const Matrix4& m : {Matrix4(camera.world), Matrix4(camera.view), Matrix4(camera.projection)})
+            if (Adjugate4{RowPairs(m.row)}.isRoundingError()) return true;
+        return false;
+    }
+
 public:
     WayBack(const Camera& camera, const Viewport& viewport) {
         const Matrix4 world = camera.world;
         const Adjugate4 adjugate(product(product(RowPairs(world.row), camera.view), camera.projection));
-        exists = !(std::abs(adjugate.determinant) < 0x1p-1014);
+        const double size = std::abs(adjugate.determinant);
+        exists = !(size < 0x1p-1014 || (size < adjugate.magnitude * 0x1p-20 && anyIsSingular(camera)));
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int j = 0; j < 4; ++j) {
             const auto inverse = [&](int i) {

@@ -7,7 +7,7 @@
 // The road of every call, behind its checks: how the elements lie, slices on threads, kernel.
 namespace vmkm {
 
-// The most work that a call does on its own thread, without asking for others. How work is counted is up to the family.
+// The most work that a call does on its own thread: too little to ask for others. How work is counted is up to the family.
 struct Limit {
     int32_t adjacent, apart = adjacent;  // by the elements of the rows
 

@@ -1,6 +1,7 @@
 #include "frame/threads.h"
 
 #include <omp.h>
+#include <pthread.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
@@ -23,14 +24,14 @@ constexpr double staysAwake = 1e-3;       // a worker waits at least so long for
 class Experience {
 public:
     void begin(double now) {
-        if (now - lastCall > staysAwake) chances = 0, alone = 0;
+        if (now - lastCall > staysAwake) chances = 0, timeAlone = 0;
         start = now;
     }
     // When call follows call, threads get another chance after some time without them.
-    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || alone > patience; }
+    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || timeAlone > patience; }
 
     void workedAlone(double now) {
-        alone += now - start;
+        timeAlone += now - start;
         wakingTakes -= 0.05 * (now - start);  // it may have been an accident
         lastCall = now;
     }
@@ -38,7 +39,7 @@ public:
         if (!chances) wakingTakes = now - start - ownShare, chances = mostChances;
         if (now - start < ownShare * threads) chances = mostChances, patience = firstPatience;
         else if (!--chances) patience *= 2;
-        alone = 0;
+        timeAlone = 0;
         lastCall = now;
     }
 
@@ -46,7 +47,7 @@ private:
     static constexpr double firstPatience = 1e-3;
     static constexpr int mostChances = 4;  // threads that woke up on one processor part after a call or two
     int chances = 0;
-    double wakingTakes = 20e-6, alone = 0, patience = firstPatience, start = 0, lastCall = 0;
+    double wakingTakes = 20e-6, timeAlone = 0, patience = firstPatience, start = 0, lastCall = 0;
 };
 thread_local Experience experience;
 
@@ -61,20 +62,26 @@ private:
     static inline std::atomic<int> callers{0};
 };
 
+// A child process has none of its parent's threads, but the OpenMP runtime would wait for them.
+bool workersAreGone = false;
+void watchForks() {
+    [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { workersAreGone = true; });
+}
+
 }  // namespace
 
 vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
-    const int32_t available = ownGetNumThreads();
+    const int32_t available = workersAreGone ? 1 : ownGetNumThreads();
     if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
     const Caller caller;
-    const double alone = 1e-9 * static_cast<double>(nanoseconds);
-    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), alone / leastPerThread}));
+    const double onOneThread = 1e-9 * static_cast<double>(nanoseconds);
+    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), onOneThread / leastPerThread}));
     if (useful <= 1) return slice(context, 0, count, scratch.callers);
     experience.begin(omp_get_wtime());
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     std::unique_ptr<char, decltype(&std::free)> blocks(nullptr, &std::free);
-    const bool pays = experience.threadsPay(alone - alone / useful);
+    const bool pays = experience.threadsPay(onOneThread - onOneThread / useful);
     if (pays && bytes) blocks.reset(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * useful)));
     if (!pays || (bytes && !blocks)) {
         const vmkmStatusCode status = slice(context, 0, count, scratch.callers);
@@ -88,6 +95,7 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     } failure;
     double ownShare = 0;
     int team = 1;
+    watchForks();
     const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
 #pragma omp parallel num_threads(useful)
     {

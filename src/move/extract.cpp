@@ -25,13 +25,11 @@ template <class X> struct Extract {
         if (const auto status = Order<X, T, D>::failure({shape, count}, src, dst)) return status;
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
         const auto to = dst.view(shape);
-        if constexpr (std::is_same_v<D, PerElement>) {
-            // Of matrices as stored, a number of elements that 32 bits do not hold may come out as none.
-            if (!isVector<X> && !X::transposed && static_cast<int32_t>(shape.elements()) < 1) return vmkmOk;
-        } else if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
-            transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
-            return vmkmOk;
-        }
+        if constexpr (!std::is_same_v<D, PerElement>)
+            if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
+                transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
+                return vmkmOk;
+            }
         copyMatrices(from, to, shape, count.objects);
         return vmkmOk;
     }

@@ -24,12 +24,19 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 }
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver {
-    using Alone = CholeskySolver;
-    static constexpr int leastKnown = shared ? 3 : 2;
-    template <class Real> struct Factors { Real rows[largestKnown][largestKnown]; };
+    using ForOne = CholeskySolver;
+    static constexpr int leastKnown = shared ? 3 : 1;
+    template <class Real> struct Factors { KnownRows<Real> rows; };
 
-    template <int n, class Real, class M> static void load(Constant<n>, Factors<Real>& l, const M& from) {
-        forEachConstant<n>([&]<int i>(Constant<i>) { loadRow<i + 1>(l.rows[i], from, i); });
+    template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
+        loadMatrices<Part::lowerTriangle>(rows, from, n, n);
+    }
+    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
+        loadInOrder(x, n, b);
+    }
+
+    template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
+        load(order, factors.rows, from);
     }
     template <int n, class Real, class B, class M>
     static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&) {
@@ -53,19 +60,22 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         }
     }
 
-    template <class Real, class X, class M> static void solve(int n, X& x, const M& matrix) {
+    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
+    template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         constexpr Stepping by = array && elements == Elements::strided             ? Stepping{2, 2}
                                 : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
                                                                                    : Stepping{8, 8};
-        const auto l = [&](int i, int j) { return forAll<Real>(vmkm::load(matrix.at(i, j))); };
-        for (int i = 0; i < n; ++i) x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(l(i, j) * Real(x[j])); }) * l(i, i);
-        for (int i = n - 1; i >= 0; --i)
-            x[i] = sumFrom<by, Real>(x[i], n - 1 - i,
-                                     [&](int t) {
-                                         const int j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
-                                         return -(l(j, i) * Real(x[j]));
-                                     }) *
-                   l(i, i);
+        for (int i = 0; i < n; ++i) {
+            const auto row = rows[i];
+            x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
+        }
+        for (int i = n - 1; i >= 0; --i) {
+            const auto term = [&](int t) {
+                const int j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
+                return -(Real(rows[j][i]) * Real(x[j]));
+            };
+            x[i] = sumFrom<by, Real>(x[i], n - 1 - i, term) * Real(rows[i][i]);
+        }
     }
 };
 
@@ -83,7 +93,8 @@ template <class A, class X> struct CholeskyBackSubst {
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix)
+            __attribute__((always_inline)) {
             return solveSystems<CholeskySolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix);
         };
         const int64_t n = shape.order, count = many.objects, work = ((A::array ? count : 1) * n + 2 * count) * n;

@@ -23,6 +23,7 @@ template <bool strided, class Value, int n> [[gnu::always_inline]] inline Value 
         else return expanded<5, Expansion("-0-4+1-2+3+5")>(a, expanded<4, Expansion("0-1+2-3+4", "4+0-1+2-3")>(a, on0123)).on[all];
     }
 }
+template <bool strided, class Value> Value determinant(const SquareOf<Value, 1>& a) { return a.all[0]; }
 // By elimination: a determinant is not 0 unless the matrix is singular.
 template <bool strided, class Value> [[gnu::always_inline]] inline Value determinant(const SquareOf<Value, 2>& columns) {
     const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
@@ -32,20 +33,17 @@ template <bool strided, class Value> [[gnu::always_inline]] inline Value determi
     return choose(exchanged, -last, last) * pivot;
 }
 
-template <int n, class Source, class Destination>
-[[gnu::always_inline]] inline void determinantsInRegisters(const Source& source, const Destination& dst) {
-    using Real = Side<typename Source::Element, Source::lanes>;
-    SquareOf<Real, n> a, columns;
+template <int n, class Source> [[gnu::always_inline]] inline auto determinantsInRegisters(const Source& source) {
+    SquareOf<Side<typename Source::Element, Source::lanes>, n> a, columns;
     loadSquares(a, source);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
     constexpr bool strided = n == 4 && Source::elements == Elements::strided;
-    const Real result = determinant<strided>(columns);
-    storeRow<1>(&result, dst, 0);
+    return determinant<strided>(columns);
 }
 // Machine code that several kernels share.
-template <int n, class Source, class Destination> [[gnu::noinline]] void determinantsByCall(const Source& source, const Destination& dst) {
-    determinantsInRegisters<n>(source, dst);
+template <int n, class Source> [[gnu::noinline]] auto determinantsByCall(const Source& source) {
+    return determinantsInRegisters<n>(source);
 }
 
 // Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
@@ -62,11 +60,11 @@ template <class Compute> [[gnu::always_inline]] inline bool staysInRange(const C
     return !(after & lost);
 }
 
-// By elimination. Scaled, it is right for any matrix.
+// Scaled, it is right for any matrix.
 template <class Real, class Source, class Destination>
-unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& dst) {
+unsigned determinantsByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& dst) {
     loadMatrices(a, source, n, n);
-    Product<Real> determinants;
+    UnboundedProduct<Real> determinants;
     if constexpr (lanesOf<Real> == 1)
         if (scaled) {
             const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
@@ -85,7 +83,7 @@ template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {
         Buffer<Side<T, Source::lanes>, int> a(n, n);
-        return eliminate(Elimination(a, n), n, careful, source, dst);
+        return determinantsByElimination(Elimination(a, n), n, careful, source, dst);
     }
 };
 
@@ -95,16 +93,15 @@ template <Elements elements, class Source, class Destination>
     using T = typename Destination::Element;
     Buffer<T, int> copy(n, n);
     const Elimination<T> a(copy, n);
-    T scales[2 * largestKnown], sum;
+    T scales[2 * largestKnown], sum = 0;
     loadMatrices(a, source, n, n);
     a.scale(scales, scales + n);
     const auto scaled = together<elements>(Strided<const T>{a[0], 0, n * std::ptrdiff_t{sizeof(T)}, sizeof(T)}, 0, Group<1>{});
-    const auto result = together<elements>(Strided<T>{&sum, 0, 0, sizeof(T)}, 0, Group<1>{});
     const auto compute = [&] {
-        withConstant<2, largestKnown>(n, [&]<int order>(Constant<order>) { determinantsByCall<order>(scaled, result); });
+        withConstant<1, largestKnown>(n, [&]<int order>(Constant<order>) { sum = determinantsByCall<order>(scaled); });
     };
     if (!staysInRange(compute)) return void(DeterminantByElimination<T>{}(n, true, source, dst));
-    Product<T> determinant;
+    UnboundedProduct<T> determinant;
     determinant.multiply(sum);
     for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
     store(dst[0].at(0, 0), determinant.of(0));
@@ -123,14 +120,20 @@ template <class X> struct Determinant {
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
             const auto ofSmall = [&]<int n>(Constant<n>) {
                 const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
-                    const auto matrices = source.from(first);  // copies, which stay in registers
-                    const auto determinants = results.from(first);
+                    const auto matrices = source.from(first);  // a copy, which stays in registers
+                    T* const determinants = results.member(first).base;
                     inGroups<lanes>(
                         count, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
                             const auto from = together<how>(matrices, k, group);
-                            const auto to = together<how>(determinants, k, group);
-                            if constexpr (n > 4 || lanes == 1) determinantsByCall<n>(from, to);
-                            else determinantsInRegisters<n>(from, to);
+                            const auto values = [&]() __attribute__((always_inline)) {
+                                if constexpr (n > 4 || lanes == 1) return determinantsByCall<n>(from);
+                                else return determinantsInRegisters<n>(from);
+                            }
+                            ();
+                            if (k + lanes <= count) [[likely]]
+                                std::memcpy(static_cast<void*>(determinants + k), &values, sizeof values);
+                            else
+                                for (int l = 0; k + l < count; ++l) store(determinants + k + l, numberOf(l, values));
                         });
                 };
                 constexpr int atOnce = 256;
@@ -140,18 +143,18 @@ template <class X> struct Determinant {
                         continue;
                     for (int k = first; k < first + count; ++k) {
                         if (staysInRange([&] { compute(k, 1, Constant<1>{}); })) continue;
-                        const Group<1> alone{};
-                        determinantOfScaled<how == Elements::strided ? how : Elements::adjacent>(n, together<how>(source, k, alone),
-                                                                                                 together<how>(results, k, alone));
+                        const Group<1> one{};
+                        determinantOfScaled<how == Elements::strided ? how : Elements::adjacent>(n, together<how>(source, k, one),
+                                                                                                 together<how>(results, k, one));
                     }
                 }
             };
-            if (withConstant<2, 6>(order, ofSmall)) return vmkmOk;
+            if (withConstant<1, largestKnown>(order, ofSmall)) return vmkmOk;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{}, source, results);
             return oneByOne(
                 objects, [&](int k) __attribute__((noinline))->vmkmStatusCode {
-                    eliminate(Elimination<T>(memory, shape.order), shape.order, true, together<how>(source, k, Group<1>{}),
-                              together<how>(results, k, Group<1>{}));
+                    determinantsByElimination(Elimination<T>(memory, shape.order), shape.order, true, together<how>(source, k, Group<1>{}),
+                                              together<how>(results, k, Group<1>{}));
                     return vmkmOk;
                 });
         };

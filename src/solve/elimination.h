@@ -27,7 +27,7 @@ template <class Real> struct Pivots {
 };
 
 // Determinants, whose exponents are kept apart.
-template <class Real> struct Product {
+template <class Real> struct UnboundedProduct {
     using T = NumberOf<Real>;
     Real value = Real{} + 1;
     int64_t exponents[lanesOf<Real>] = {};
@@ -104,7 +104,7 @@ public:
     }
 
     // Multiplies the determinants with those of these matrices, which are used up.
-    [[gnu::noinline, gnu::noclone]] static Pivots<Real> multiply(Product<Real>& determinants, Elimination a) {
+    [[gnu::noinline, gnu::noclone]] static Pivots<Real> multiply(UnboundedProduct<Real>& determinants, Elimination a) {
         Pivots<Real> pivots;
         a.template takeSteps<false>([&](int k, const Columns& found) __attribute__((always_inline)) {
             const Real pivot = a[k][k], reciprocal = 1 / pivot;

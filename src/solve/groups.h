@@ -3,8 +3,8 @@
 #include "arithmetic/numbers.h"
 #include "arithmetic/together.h"
 
-// Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant from 3 to 6,
-// where everything stays in registers, and a number elsewhere.
+// Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant up to 6, where
+// everything stays in registers, and a number elsewhere.
 namespace vmkm {
 
 constexpr int largestKnown = 6, largestInBuffer = 32;
@@ -26,6 +26,11 @@ template <class Real, int height, int width> class Buffer<Real, Constant<height>
 public:
     Buffer(Constant<height>, Constant<width>) {}
     Real* operator[](std::ptrdiff_t i) { return all[i]; }
+    const Real* operator[](std::ptrdiff_t i) const { return all[i]; }
+};
+
+template <class Real> struct KnownRows : Buffer<Real, Constant<largestKnown>> {
+    KnownRows() : Buffer<Real, Constant<largestKnown>>({}, {}) {}
 };
 
 enum class Part { whole, lowerTriangle };
@@ -56,14 +61,6 @@ template <Part part = Part::whole, class Matrices, class Members, class Height, 
                 store(to[l].at(rowOf(l, place(i)), j), numberOf(l, Real(a[i][j])));
 }
 
-// The unit in which a matrix is computed whose largest element has this magnitude: a power of two, for which its elements are neither so
-// small that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them
-// there may be small ones.
-template <class Real> Real unitFor(const Real& largest) {
-    constexpr auto huge = std::numeric_limits<NumberOf<Real>>::max() / 16;
-    const Real one = Real{} + 1;
-    return choose(largest < one, powerOfTwo(largest), choose(largest < Real{} + huge, one, one * 16));
-}
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
     Real largest[4] = {};  // of every fourth column: one after the other would wait
     for (int i = 0; i < height; ++i) {
@@ -75,14 +72,34 @@ template <class Real, class Matrices> Real largestElement(Matrices& a, int heigh
     return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
 }
 
-// Divides the matrices by their units.
-template <class Real, class Matrices> Real toUnit(Matrices& a, int height, int width) {
-    const Real unit = unitFor(largestElement<Real>(a, height, width)), reciprocal = 1 / unit;
+template <class T> bool areOnes(const T* numbers, int count) {
+    return std::all_of(numbers, numbers + count, [](T x) { return x == 1; });
+}
+// Divides each column of a matrix by its own unit: a power of two, for which its elements are neither so small that their reciprocals
+// overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there may be small ones.
+template <class T, class Rows> void toUnits(Rows& a, T* units, int height, int width) {
+    constexpr T huge = std::numeric_limits<T>::max() / 16;
+    std::fill_n(units, width, T{});
     for (int i = 0; i < height; ++i) {
         const auto row = a[i];
-        for (int j = 0; j < width; ++j) row[j] = row[j] * reciprocal;
+        for (int j = 0; j < width; ++j) units[j] = larger(magnitude(T(row[j])), units[j]);
     }
-    return unit;
+    for (int j = 0; j < width; ++j) units[j] = units[j] < 1 ? powerOfTwo(units[j]) : units[j] < huge ? 1 : 16;
+    if (areOnes(units, width)) return;
+    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
+    for (int i = 0; i < height; ++i) {
+        const auto row = a[i];
+        for (int j = 0; j < width; ++j) row[j] = row[j] * units[j];
+    }
+    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
+}
+// Of its factors, only the upper one is in these units.
+template <class T, class Rows> void fromUnits(Rows& a, const T* units, int width) {
+    if (areOnes(units, width)) return;
+    for (int i = 0; i < width; ++i) {
+        const auto row = a[i];
+        for (int j = i; j < width; ++j) row[j] = row[j] * units[j];
+    }
 }
 
 // In the caller's memory, for orders that are too large for a buffer.
@@ -107,12 +124,13 @@ constexpr int equations(Shape shape) { return shape.height; }
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    static constexpr int leastKnown = 3;          // the first order that is a constant
-    static constexpr int quickOrders = 0;         // up to this order, the way to a function would take as long as the algorithm
-    static constexpr bool quickTogether = false;  // whether a whole group of known order takes no longer than one member
-    static constexpr bool anyOrderInGroups = true;
-    // What computes a member of any order alone, which may be the same for several algorithms.
-    template <class Self> static const Self& alone(const Self& self) { return self; }
+    static constexpr int leastKnown = 3;                     // the first order that is a constant
+    static constexpr int quickOrders = 0;                    // up to this order, the way to a function would take as long as the algorithm
+    static constexpr bool quickTogether = false;             // whether a whole group of known order takes no longer than one member
+    static constexpr int largestInGroups = largestInBuffer;  // larger members are computed one by one
+    static constexpr bool plainlyFirst = false;              // whether what is in doubt in a group may be none for one member
+    // What computes one member of any order, which may be the same for several algorithms.
+    template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
 // An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
@@ -124,6 +142,15 @@ template <class Order, class Algorithm, class Size, class... Members>
     else return algorithm(Order{}, careful, members...);
 }
 
+// Whether member k fails when it is computed alone.
+template <Elements elements, class Algorithm, class Size, class... Views>
+[[gnu::noinline]] bool fails(const Algorithm& algorithm, Size size, std::ptrdiff_t k, bool plainlyFirst, const Views&... views) {
+    for (const bool careful : {false, true})
+        if (careful || plainlyFirst)
+            if (!compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...)) return false;
+    return true;
+}
+
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Count, class Algorithm, class... Views>
@@ -131,16 +158,20 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
-    const auto alone = [&](std::ptrdiff_t k, bool careful) __attribute__((noinline)) {
-        return compute<Size>(Algorithm::alone(algorithm), size, careful, together<elements>(views, k, Group<1>{})...) != 0;
+    // Copies of the views stay in registers. Those of a single object have just been stored: they are copied number by number.
+    const auto copied = [](const auto& view) __attribute__((always_inline)) {
+        if constexpr (many) return view;
+        else return view.from(0);
     };
-    const auto decide = [&](unsigned doubtful, std::ptrdiff_t first, auto group) __attribute__((noinline)) {
-        for (std::size_t l = 0; l < group.size(); ++l)
-            if (doubtful >> l & 1 && (!l || group[l] != group[l - 1])) failed |= alone(first + group[l], true);
+    const auto memberFails = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((noinline)) {
+        return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, views...);
+    };
+    const auto failsAlone = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((always_inline)) {
+        if constexpr (many) return memberFails(k, plainlyFirst);
+        else return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, copied(views)...);
     };
     const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
-        // With copies of the views, which stay in registers.
-        const auto step = [&, ... own = views ](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
+        const auto step = [&, ... own = copied(views) ](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
             const unsigned doubtful = [&]() __attribute__((always_inline)) {
                 if constexpr (requires { requires Order::value <= Algorithm::quickOrders; })
                     return algorithm(order, false, together<elements>(own, first, group)...);
@@ -148,7 +179,9 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
             }
             ();
             if (doubtful) [[unlikely]]
-                decide(doubtful, first, group);
+                for (int l = 0; l < width; ++l)
+                    if (doubtful >> l & 1 && (!l || group[l] != group[l - 1]))
+                        failed |= failsAlone(first + group[l], Algorithm::plainlyFirst);
         };
         inGroups<width>(objects, step);
     };
@@ -161,13 +194,13 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
     if constexpr (Algorithm::leastKnown <= largestKnown)
         if (withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), knownOrder)) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;
-    if constexpr (many && Algorithm::anyOrderInGroups) {
-        const std::ptrdiff_t rest = count % (2 * lanes);
-        grouped = rest < lanes ? count - rest : count;  // few are faster one by one
-        groups(Constant<2 * lanes>{}, size, grouped);
-    }
-    for (std::ptrdiff_t k = grouped; k < count; ++k)
-        if (alone(k, false)) failed |= alone(k, true);
+    if constexpr (many)
+        if (count >= lanes && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
+            const std::ptrdiff_t rest = count % (2 * lanes);
+            grouped = rest < lanes ? count - rest : count;
+            groups(Constant<2 * lanes>{}, size, grouped);
+        }
+    for (std::ptrdiff_t k = grouped; k < count; ++k) failed |= failsAlone(k, true);
     return failed ? Algorithm::failure : vmkmOk;
 }
 

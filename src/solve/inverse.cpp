@@ -5,9 +5,9 @@
 namespace vmkm {
 namespace {
 
-// By elimination. Scaled, which only a matrix alone can be, it is right for any.
+// Scaled, which only a single matrix can be, it is right for any.
 template <class Real, class Source, class Destination>
-unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
+unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
@@ -22,14 +22,14 @@ unsigned eliminate(const Elimination<Real>& a, int n, bool scaled, const Source&
 
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr int leastKnown = 2, quickOrders = 3;
+    static constexpr int leastKnown = 1, quickOrders = 3;
+    // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
+    template <int n, int lanes> static constexpr bool inDouble = n == 4 && std::is_same_v<T, float> && !array && lanes == 1;
 
-    // By closed forms.
     template <int n, class Source, class Destination>
-        requires(n <= 4)
+        requires(2 <= n && n <= 4)
     [[gnu::always_inline]] unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
-        constexpr bool single = std::is_same_v<T, float>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         unsigned out = 0;
@@ -38,9 +38,9 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
                 out = doubtful<n>(determinant, largest, source);
             return !out;
         };
-        if constexpr (n == 4 && single && !array && Source::lanes == 1) {
-            out = invert4Alone(a, inverse);
-            if (!out) storeSquares(inverse, destination);
+        if constexpr (inDouble<n, Source::lanes>) {
+            const auto [determinant, largest] = invert4InDouble(a, inverse);
+            if (isTrusted(static_cast<T>(determinant), largest)) storeSquares(inverse, destination);
         } else if constexpr (n == 4) {
             const auto accept = [&](const Real& det) __attribute__((always_inline)) { return isTrusted(det, largestOf(a)); };
             const auto store = [&](int i, const Real* row) __attribute__((always_inline)) { storeRow<n>(row, destination, i); };
@@ -50,7 +50,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
             Real determinant;
             if constexpr (n == 2) determinant = invert2(a, inverse);
             else if constexpr (inOrder) determinant = invert3<"0+1+2">(a, inverse);
-            else determinant = single ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
+            else determinant = std::is_same_v<T, float> ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
             if (isTrusted(determinant, largest)) storeSquares(inverse, destination);
         }
         if constexpr (Source::lanes > 1)
@@ -59,13 +59,13 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
         return out;
     }
     template <int n, class Source, class Destination>
-        requires(n > 4)
+        requires(n == 1 || n > 4)
     unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         IndexOf<Real> rows[n];
-        const unsigned out = objectsIn(eliminate(a, inverse, rows));
+        const unsigned out = objectsIn(invertWithColumns(a, inverse, rows));
         storeMatrices(inverse, destination, out, Constant<n>{}, Constant<n>{},
                       [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
         return out;
@@ -73,8 +73,19 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
-        Buffer<Real, int> a(n, n);
-        return eliminate(Elimination(a, n), n, careful, source, destination);
+        const auto byElimination = [&] {
+            Buffer<Real, int> a(n, n);
+            return invertByElimination(Elimination(a, n), n, careful, source, destination);
+        };
+        if constexpr (inDouble<4, Source::lanes>)
+            if (n == 4) {  // elimination judges, as for arrays
+                SquareOf<T, 4> a, inverse;
+                loadSquares(a, source);
+                const unsigned out = byElimination();
+                if (!out && std::abs(invert4InDouble(a, inverse).first) > 0) storeSquares(inverse, destination);
+                return out;
+            }
+        return byElimination();
     }
 
 private:
@@ -92,7 +103,7 @@ private:
 template <class Source, class Destination>
 [[gnu::noinline]] vmkmStatusCode invertLarge(void* scratch, int n, const Source& source, const Destination& destination) {
     const Elimination<typename Destination::Element> a(scratch, n);
-    return eliminate(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
+    return invertByElimination(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
 }
 
 constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
@@ -105,7 +116,9 @@ template <class X> struct Inverse {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination) -> vmkmStatusCode {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
+                                __attribute__((always_inline))
+                                    ->vmkmStatusCode {
             const Inversion<T, X::array, how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4)>
                 algorithm;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);

@@ -57,14 +57,16 @@ template <Elements elements, class M> struct PivotedInPlace {
     }
 };
 
-// Whether the magnitude of a pivot is too small or, unless the matrix is in units of its largest element, something may have left the range
-// of the numbers.
-template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const Real& pivot, int order, bool inUnits) {
-    using Limits = std::numeric_limits<NumberOf<Real>>;
-    constexpr auto most = Limits::max() / 64;
-    const auto least = isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
-    if (inUnits) return pivot < forAll<Real>(least);
-    return !((pivot >= forAll<Real>(std::max(least, 1 / most))) & (pivot <= forAll<Real>(most)));
+// The least magnitude of a pivot.
+template <class T> constexpr T leastPivot(int order) {
+    using Limits = std::numeric_limits<T>;
+    return isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
+}
+// Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
+template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const Real& pivot, int order) {
+    using T = NumberOf<Real>;
+    constexpr T most = std::numeric_limits<T>::max() / 64;
+    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), 1 / most))) & (pivot <= forAll<Real>(most)));
 }
 
 // Subtracts a multiple of one row from another, from column j on.
@@ -85,7 +87,7 @@ template <class Row, class Real>
     for (; j < end; ++j) row[j] = row[j] - other[j] * multiplier;
 }
 
-template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order, bool inUnits) {
+template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order) {
     const int n = order;
     Mask<Real> doubtful{};
 #pragma GCC unroll 6
@@ -109,7 +111,7 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
             }
             a.exchange(k, pivot, n);
         }
-        doubtful = doubtful | isDoubtful(largest, n, inUnits);
+        doubtful = doubtful | isDoubtful(largest, n);
 
         const auto top = a[k];
         const Real pivot = top[k], reciprocal = 1 / pivot;
@@ -125,25 +127,27 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
 }
 
 // Machine code that several kernels share: for one matrix, or several of known order,
-template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned eliminateByCall(Rows& a, Order n, bool inUnits) {
-    if constexpr (lanesOf<Real> == 1 && std::is_same_v<Order, int>) {
-        const Real unit = inUnits ? toUnit<Real>(a, n, n) : 1;
-        const bool singular = eliminate<Real>(a, n, inUnits);
-        for (int i = 0; i < n && unit != 1; ++i) {
-            const auto row = a[i];
-            for (int j = i; j < n; ++j) row[j] = row[j] * unit;
-        }
-        return singular;
-    } else {
-        return objectsIn(eliminate<Real>(a, n, false));
-    }
+template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned eliminateByCall(Rows& a, Order n) {
+    return objectsIn(eliminate<Real>(a, n));
+}
+// for one matrix in doubt, with each column in its own unit,
+template <class T, class Rows> [[gnu::noinline]] bool isSingular(Rows& a, int n) {
+    T* const units = static_cast<T*>(__builtin_alloca(n * sizeof(T)));
+    toUnits(a, units, n, n);
+    eliminateByCall<T>(a, n);
+    // In small columns beside larger ones, a pivot also has to exceed what rounding leaves of equal columns.
+    const T largest = *std::max_element(units, units + n);
+    bool singular = false;
+    for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+    fromUnits(a, units, n);
+    return singular;
 }
 // and for several of any order, which are transposed.
 template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Real> a, int n, int (*places)[lanesOf<Real>]) {
     Mask<Real> doubtful{};
     a.template takeSteps<false>([&](int k, const auto& found) __attribute__((always_inline)) {
         for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
-        doubtful = doubtful | isDoubtful(magnitude(a[k][k]), n, false);
+        doubtful = doubtful | isDoubtful(magnitude(a[k][k]), n);
         return 1 / a[k][k];
     });
     return objectsIn(doubtful);
@@ -156,7 +160,11 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
         if constexpr (Source::lanes == 1 || !std::is_same_v<Order, int>) {
             PivotedRows<Real, Order> a(n);
             loadMatrices(a, src, n, n);
-            const unsigned out = eliminateByCall<Real>(a, n, careful);
+            const unsigned out = [&]() -> unsigned {
+                if constexpr (Source::lanes == 1 && std::is_same_v<Order, int>)
+                    if (careful) return isSingular<T>(a, n);
+                return eliminateByCall<Real>(a, n);
+            }();
             return storeFactors(a, n, out, pivotOrder, dst, [&](int i, int l) { return numberOf(l, a.places[i]); });
         } else {
             Buffer<Real, int> buffer(n, n);
@@ -197,7 +205,7 @@ template <class A> struct LUDecomp {
                 copyInPlace<how>(source.member(k), dst, n, n);
                 for (int i = 0; i < n; ++i) store(pivots.member(k).at(0, i), i);
                 const PivotedInPlace<how, std::remove_const_t<decltype(dst)>> a{dst, {pivots.member(k).base}};
-                return eliminateByCall<T>(a, shape.order, true) ? vmkmErrSingularMatrix : vmkmOk;
+                return isSingular<T>(a, shape.order) ? vmkmErrSingularMatrix : vmkmOk;
             });
         };
         return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),

@@ -20,34 +20,46 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
     return {{8, lanes == 4 ? 8 : 4}};
 }
 
-// The factors of one matrix for all systems have the reciprocals of the pivots on the diagonal.
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
-    using Alone = LUSolver<T, elements, array, false>;
-    static constexpr int leastKnown = shared ? 3 : 2;
+    using ForOne = LUSolver<T, elements, array, false>;
+    static constexpr int leastKnown = shared ? 3 : 1;
     template <class Real> struct Factors {
-        Real rows[largestKnown][largestKnown];  // in the order of the pivots
-        int32_t places[largestKnown];           // of one matrix for all systems
+        KnownRows<Real> rows;          // in the order of the pivots
+        int32_t places[largestKnown];  // of one matrix for all systems, whose diagonal has the reciprocals of the pivots
     };
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
-    template <int n, class Real, class M, class Pivots>
-    static void load(Constant<n>, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
+    template <class Order, class Rows, class M, class Pivots>
+    static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
+        for (int i = 0; i < n; ++i)
+            loadRow(
+                rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
+    }
+    // Right-hand sides in the order of their own pivots, or all in the same.
+    template <class Order, class X, class B, class Pivots> static void loadInOrders(Order n, X x, const B& b, const Pivots& pivotOrder) {
+        const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
-            loadRow<n>(factors.rows[i], from, [&](int l) { return place(pivotOrder[l], i); });
-            if (shared) factors.places[i] = place(pivotOrder[0], i), factors.rows[i][i] = 1 / factors.rows[i][i];
+            Side<T, B::lanes> value;
+            loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[l], i)); });
+            x[i] = value;
         }
     }
+    template <class Order, class X, class B, class PlaceOf> static void loadInOrder(Order n, X x, const B& b, const PlaceOf& placeOf) {
+        Buffer<Side<T, B::lanes>, Constant<1>, Order> given({}, n);
+        loadRow(given[0], b, 0, n);
+        for (int i = 0; i < n; ++i) x[i] = given[0][placeOf(i)];
+    }
+
+    template <int n, class Real, class M, class Pivots>
+    static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
+        load(order, factors.rows, from, pivotOrder);
+        for (int i = 0; i < n && shared; ++i) factors.places[i] = place(pivotOrder[0], i), factors.rows[i][i] = 1 / factors.rows[i][i];
+    }
     template <int n, class Real, class B, class M, class Pivots>
-    static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&, const Pivots& pivotOrder) {
-        if constexpr (shared && lanesOf < Real >> 1) {
-            Real stored[n];
-            loadRow<n>(stored, b, 0);
-            for (int i = 0; i < n; ++i) x[i] = stored[factors.places[i]];
-        } else {
-            const auto stored = placesOf(b, 0);
-            for (int i = 0; i < n; ++i) vmkm::load<1, B::lanes, T>(x + i, [&](int l, int) { return stored(l, place(pivotOrder[l], i)); });
-        }
+    static void solve(Constant<n> order, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&, const Pivots& pivotOrder) {
+        if constexpr (shared && B::lanes > 1) loadInOrder(order, x, b, [&](int i) { return factors.places[i]; });
+        else loadInOrders(order, x, b, pivotOrder);
 #pragma GCC unroll 6
         for (int i = 1; i < n; ++i)
 #pragma GCC unroll 6
@@ -66,24 +78,34 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         }
     }
 
-    template <class Real, class X, class M, class Pivots> static void solve(int n, X& x, const M& matrix, const Pivots& pivotOrder) {
-        const auto rowOf = [&](int i) { return place(pivotOrder, i); };
-        const auto given = static_cast<Real*>(__builtin_alloca(n * sizeof(Real)));
-        for (int i = 0; i < n; ++i) given[i] = x[i];
-        for (int i = 0; i < n; ++i) x[i] = given[rowOf(i)];
+    template <class X, class B, class M, class Pivots>
+    static void loadRightSides(int n, X x, const B& b, const M&, const Pivots& pivotOrder) {
+        if constexpr (shared && B::lanes > 1) loadInOrder(n, x, b, [&](int i) { return place(pivotOrder[0], i); });
+        else loadInOrders(n, x, b, pivotOrder);
+    }
+    template <class M, class Pivots> struct RowsInOrder {
+        M matrix;
+        Pivots pivotOrder;
+
+        auto operator[](int i) const { return rowInPlace<elements>(matrix, place(pivotOrder, i)); }
+    };
+    template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& pivotOrder) {
+        return RowsInOrder<M, Pivots>{matrix, pivotOrder};
+    }
+    template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         const auto productsOf = [&](const auto& row, int first, int end) {
             constexpr LongSums sums = longSums<T, array>(elements);
-            const auto product = [&](std::ptrdiff_t j) { return forAll<Real>(row[j]) * Real(x[j]); };
+            const auto product = [&](std::ptrdiff_t j) { return Real(row[j]) * Real(x[j]); };
             const int whole = std::min(first + (-first & (sums.boundary - 1)), end);
             Real start{};
             for (int j = first; j < whole; ++j) start = start + product(j);
             return sumFrom<sums.by, Real>(start, end - whole, [&](std::ptrdiff_t j) { return product(whole + j); });
         };
-        for (int i = 1; i < n; ++i) x[i] = Real(x[i]) - productsOf(rowInPlace<elements>(matrix, rowOf(i)), 0, i);
+        for (int i = 1; i < n; ++i) x[i] = Real(x[i]) - productsOf(rows[i], 0, i);
         for (int i = n - 1; i >= 0; --i) {
-            const auto row = rowInPlace<elements>(matrix, rowOf(i));
+            const auto row = rows[i];
             const Real y = x[i];
-            x[i] = (i == n - 1 ? y : y - productsOf(row, i + 1, n)) / forAll<Real>(row[i]);
+            x[i] = (i == n - 1 ? y : y - productsOf(row, i + 1, n)) / Real(row[i]);
         }
     }
 };
@@ -97,7 +119,8 @@ template <class A, class X> struct LUBackSubst {
         if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, src2, dst))
             return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots)
+            __attribute__((always_inline)) {
             constexpr bool shared = X::array && !A::array;
             return solveSystems<LUSolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix,
                                                                                          pivots);

@@ -155,14 +155,18 @@ template <Stepping by, class Real, class Matrices, class Height, class Width>
     return objectsIn(decompose<by, Real>(a, +multiples, height, width, false));
 }
 
-// One matrix of any order: in units of its largest element, if something may leave the range of the numbers.
+// One matrix of any shape,
 template <class T, class Rows>
-[[gnu::noinline]] bool decomposeAlone(Rows a, AdjacentRow<T> multiples, int height, int width, bool careful) {
-    const T unit = careful ? toUnit<T>(a, height, width) : 1;
-    const bool failed = decompose<Stepping{4, 4}, T>(a, multiples, height, width, careful);
-    for (int i = 0; i < width && unit != 1; ++i)
-        for (int j = i; j < width; ++j) a[i][j] = a[i][j] * unit;
-    return failed;
+[[gnu::noinline]] bool decomposeAlone(Rows a, AdjacentRow<T> multiples, int height, int width, bool withUnits) {
+    return decompose<Stepping{4, 4}, T>(a, multiples, height, width, withUnits);
+}
+// and one in doubt, with each column in its own unit.
+template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, AdjacentRow<T> multiples, int height, int width) {
+    T* const units = static_cast<T*>(__builtin_alloca(width * sizeof(T)));
+    toUnits(a, units, height, width);
+    const bool dependent = decomposeAlone<T>(a, multiples, height, width, true);
+    fromUnits(a, units, width);
+    return dependent;
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
@@ -177,8 +181,9 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         unsigned out;
         if constexpr (Source::lanes == 1) {
             T multiples[largestInBuffer];
-            const Matrix<T> matrix{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-            out = decomposeAlone<T>(RowsInPlace<Elements::adjacent, Matrix<T>>{matrix}, {multiples}, height, width, careful);
+            const RowsInPlace<Elements::adjacent, Matrix<T>> rows{{a[0], (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)}};
+            if (careful) out = isDependent<T>(rows, {multiples}, height, width);
+            else out = decomposeAlone<T>(rows, {multiples}, height, width, false);
         } else {
             constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
             out = decomposeByCall<by, Real>(a, height, width);
@@ -201,7 +206,7 @@ template <class X> struct QRDecomp {
             return oneByOne(objects, [&](int k) {
                 const RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
                 copyInPlace<how>(source.member(k), rows.matrix, shape.height, shape.width);
-                return decomposeAlone<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width, true) ? vmkmErrZeroDivisor : vmkmOk;
+                return isDependent<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
             });
         };
         const int64_t work = 2 * shape.elements() * many.objects;

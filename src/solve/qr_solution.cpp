@@ -15,7 +15,7 @@ struct DotOrders {
     std::string_view first[4];  // of the first reflection, for orders 3 to 6
     std::string_view later[4];  // of the others, by the number of rows below
 
-    constexpr std::string_view of(int n, int reflection) const { return reflection ? later[n - 2 - reflection] : first[n - 3]; }
+    constexpr std::string_view of(int n, int reflection) const { return reflection || n < 3 ? later[n - 2 - reflection] : first[n - 3]; }
 };
 constexpr DotOrders lastRowFirst{{"102", "3012", "40123", "501234"}, {"10", "201", "3012", "40123"}};
 constexpr DotOrders lastRowFirstStrided{{"102", "3012", "40123", "534012"}, {"10", "201", "3012", "40123"}};
@@ -30,20 +30,26 @@ template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::alw
 }
 
 template <class T, Elements elements, bool shared> struct QRSolver {
-    using Alone = QRSolver<T, Elements::adjacent, false>;
-    static constexpr int leastKnown = 3;
+    using ForOne = QRSolver<T, Elements::adjacent, false>;
+    static constexpr int leastKnown = shared ? 3 : 1;
     static constexpr const DotOrders& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
                                                : shared                      ? nextRowFirst
                                                                              : lastRowFirst;
 
+    template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
+        loadMatrices(rows, from, equations(size), unknowns(size));
+    }
+    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
+        loadInOrder(x, n, b);
+    }
+
     template <class Real> struct Factors {
-        Real rows[largestKnown][largestKnown];
+        KnownRows<Real> rows;
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
-
-    template <int n, class Real, class M> static void load(Constant<n>, Factors<Real>& factors, const M& from) {
+    template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
         auto& [rows, coefficients] = factors;
-        for (int i = 0; i < n; ++i) loadRow<n>(rows[i], from, i);
+        load(order, rows, from);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             coefficients[k] = -2 / added<lastRowFirst, n, k>([&](int i) { return i == k ? Real{} + 1 : rows[i][k] * rows[i][k]; });
         });
@@ -51,40 +57,49 @@ template <class T, Elements elements, bool shared> struct QRSolver {
     template <int n, class Real, class B, class M>
     static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&) {
         const auto& [rows, coefficients] = factors;
-        Real scales[n - 1];
         loadRow<n>(x, b, 0);
-        forEachConstant<n - 1>([&]<int k>(Constant<k>) {
-            scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
+        if constexpr (n == 1) {
+            x[0] = x[0] / rows[0][0];
+        } else if constexpr (n == 2) {  // adds like larger orders: a sum begins with 0
+            const Real factor = (x[0] + (Real{} + rows[1][0] * x[1])) * coefficients[0];
+            x[1] = (x[1] + rows[1][0] * factor) / rows[1][1];
+            x[0] = (x[0] + factor - (Real{} + rows[0][1] * x[1])) / rows[0][0];
+        } else {
+            Real scales[n - 1];
+            forEachConstant<n - 1>([&]<int k>(Constant<k>) {
+                scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
 #pragma GCC unroll 6
-            for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];
-        });
-        x[n - 1] = x[n - 1] / rows[n - 1][n - 1];
-        x[n - 2] = ((x[n - 2] - rows[n - 2][n - 1] * x[n - 1]) + scales[n - 2]) / rows[n - 2][n - 2];
+                for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];
+            });
+            x[n - 1] = x[n - 1] / rows[n - 1][n - 1];
+            x[n - 2] = ((x[n - 2] - rows[n - 2][n - 1] * x[n - 1]) + scales[n - 2]) / rows[n - 2][n - 2];
 #pragma GCC unroll 6
-        for (int i = n - 3; i >= 0; --i) {
-            x[i] = scales[i] + x[i];
-            if (n > 3) x[i] = x[i] - rows[i][n - 1] * x[n - 1];
+            for (int i = n - 3; i >= 0; --i) {
+                x[i] = scales[i] + x[i];
+                if (n > 3) x[i] = x[i] - rows[i][n - 1] * x[n - 1];
 #pragma GCC unroll 6
-            for (int j = i + 1; j < n - (n > 3); ++j) x[i] = x[i] - rows[i][j] * x[j];
-            x[i] = x[i] / rows[i][i];
+                for (int j = i + 1; j < n - (n > 3); ++j) x[i] = x[i] - rows[i][j] * x[j];
+                x[i] = x[i] / rows[i][i];
+            }
         }
     }
 
-    template <class Real, class X, class M> static void solve(Shape shape, X& x, const M& matrix) {
+    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
+    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
         const auto [width, height] = shape;
-        const auto at = [&](int i, int j) { return vmkm::load(matrix.at(i, j)); };
+        const auto at = [&](int i, int j) -> Element { return rows[i][j]; };
         const auto sum = [](std::ptrdiff_t count, const auto& term) { return sumFrom<Stepping{8, 8}>(decltype(term(0)){}, count, term); };
         for (int k = 0; k < reflections(shape); ++k) {
-            const int below = k + 1, rows = height - below;
-            const T squares = 1 + sum(rows, [&](int i) { return at(below + i, k) * at(below + i, k); });
-            const Real dot = Real(x[k]) + sum(rows, [&](int i) { return forAll<Real>(at(below + i, k)) * Real(x[below + i]); });
-            const Real factor = forAll<Real>(-2 / squares) * dot;
+            const int below = k + 1, left = height - below;
+            const Element squares = 1 + sum(left, [&](int i) { return at(below + i, k) * at(below + i, k); });
+            const Real dot = Real(x[k]) + sum(left, [&](int i) { return Real(at(below + i, k)) * Real(x[below + i]); });
+            const Real factor = Real(-2 / squares) * dot;
             x[k] = Real(x[k]) + factor;
-            for (int i = below; i < height; ++i) x[i] = Real(x[i]) + forAll<Real>(at(i, k)) * factor;
+            for (int i = below; i < height; ++i) x[i] = Real(x[i]) + Real(at(i, k)) * factor;
         }
         for (int i = width - 1; i >= 0; --i) {
-            const Real known = sum(width - 1 - i, [&](int j) { return forAll<Real>(at(i, i + 1 + j)) * Real(x[i + 1 + j]); });
-            x[i] = (Real(x[i]) - known) / forAll<Real>(at(i, i));
+            const Real known = sum(width - 1 - i, [&](int j) { return Real(at(i, i + 1 + j)) * Real(x[i + 1 + j]); });
+            x[i] = (Real(x[i]) - known) / Real(at(i, i));
         }
     }
 };

@@ -15,7 +15,7 @@ namespace vmkm {
 template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
 
 template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(const SquareOf<Value, n>& a) {
-    Value largest[] = {magnitude(a.all[0]), magnitude(a.all[1])};  // one after the other would wait
+    Value largest[] = {magnitude(a.all[0]), magnitude(a.all[n > 1])};  // one after the other would wait
 #pragma GCC unroll unrolled
     for (int e = 2; e < n * n; ++e) largest[e % 2] = larger(largest[e % 2], magnitude(a.all[e]));
     return larger(largest[0], largest[1]);
@@ -92,23 +92,26 @@ template <class Value, class Accept, class Finish>
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
 }
 
-// In double precision, products of two elements are exact. So matrices that are nearly singular keep their digits.
-inline bool invert4Alone(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
+// In double precision. Returns the determinant, and the largest element.
+inline std::pair<double, float> invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
     Vector<float, 4> rows[4];
     for (int i = 0; i < 4; ++i) rows[i] = Vector<float, 4>{a[i][0], a[i][1], a[i][2], a[i][3]};
     const Inverse4 result(rows);
     for (int e = 0; e < 16; ++e) inverse.all[e] = result.row[e / 4][e % 4];
-    return !(std::abs(result.determinant) > result.magnitude * 0x1p-50);
+    Vector<float, 4> largest = larger(larger(magnitude(rows[0]), magnitude(rows[1])), larger(magnitude(rows[2]), magnitude(rows[3])));
+    largest = larger(largest, __builtin_shufflevector(largest, largest, 2, 3, 0, 1));
+    return {result.determinant, larger(largest[0], largest[1])};
 }
 
 template <class Real> struct IndicesOf { using Type = Mask<Real>; };
 template <std::floating_point T> struct IndicesOf<T> { using Type = int; };
 template <class Real> using IndexOf = typename IndicesOf<Real>::Type;
 
-// Orders 5 and 6: the elimination of elimination.h, with columns exchanged in registers, which takes half the time here. Row k of what
-// comes out belongs to columns[k].
+// Order 1, and orders 5 and 6: the elimination of elimination.h, with columns exchanged in registers, which takes half the time here. Row
+// k of what comes out belongs to columns[k].
 template <class Value, int n>
-[[gnu::noinline]] Mask<Value> eliminate(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse, IndexOf<Value> (&columns)[n]) {
+[[gnu::noinline]] Mask<Value> invertWithColumns(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse,
+                                                IndexOf<Value> (&columns)[n]) {
     SquareOf<Value, n> a = matrix;
     Pivots<Value> pivots(n, largestOf(a));
     for (int k = 0; k < n; ++k) columns[k] = IndexOf<Value>{} + k;

@@ -2,25 +2,25 @@
 #include "solve/groups.h"
 
 // Solutions of linear systems with the result of a decomposition. A Solver has, for orders from its `leastKnown` to 6,
-//     Factors<Real>                    what it keeps of a matrix
-//     load(order, factors, matrix...)
-//     solve(order, factors, b, x, matrix...)  from the members of b to numbers x
+//     Factors<Real>                            rows, and what is computed from them once
+//     loadFactors(order, factors, matrix...)
+//     solve(order, factors, b, x, matrix...)   from the members of b to numbers x
 // and for all others
-//     solve<Real>(size, x, matrix...)  from right-hand sides to solutions, in x; the matrix is the same for all of them
-// Solvers that do the last alike name one of them as `Alone`, whose machine code serves all.
-// When a number overflows on the way, the system is solved once more, in a larger unit.
+//     load(size, rows, matrix...)              reads matrices side by side
+//     rowsOf(matrix...)                        the rows of one matrix, where they lie
+//     loadRightSides(order, x, b, matrix...)   into x, in the order of the rows
+//     solve<Real, Element>(size, x, rows)      to solutions in x; elements are of the type Real, or T if the matrix is the same for all
+// Solvers that compute single members alike name one of them as `ForOne`, whose machine code serves all.
 namespace vmkm {
 
-constexpr int largerUnit = 1 << 16;
-template <class Real, class X> void multiply(const X& x, int count, NumberOf<Real> factor) {
-    for (int i = 0; i < count; ++i) x[i] = Real(x[i]) * forAll<Real>(factor);
+// Stores the solutions and returns those that are not finite, which are not stored. What is not finite in any unknown, it is in the first
+// one, from which multiples of all others were subtracted.
+template <class Real> [[gnu::always_inline]] inline auto isFinite(const Real& first) {
+    return magnitude(first) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max());
 }
-
-// Stores the solutions and returns those that are not finite; if there is another way to them, these are not stored. What is not finite in
-// any unknown, it is in the first one, from which multiples of all others were subtracted.
 template <class Real, class Members, class Order>
-[[gnu::always_inline]] inline unsigned storeSolutions(Real* x, const Members& to, Order n, bool last) {
-    const unsigned out = last ? 0 : objectsIn(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max())));
+[[gnu::always_inline]] inline unsigned storeSolutions(Real* x, const Members& to, Order n) {
+    const unsigned out = objectsIn(!isFinite(x[0]));
     Real* rows[] = {x};
     storeMatrices(rows, to, out, Constant<1>{}, n, [](auto) { return 0; });
     return out;
@@ -30,11 +30,13 @@ template <class Real, class Members, class Order>
 // takes.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr int quickOrders = 4, leastKnown = Solver::leastKnown;
-    static constexpr bool anyOrderInGroups = !std::is_void_v<Shared>;
+    static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
+    static constexpr int largestInGroups = haveOneMatrix ? std::numeric_limits<int>::max() : largestInBuffer;
+    static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     const Shared* shared;
     T* memory = nullptr;
 
-    static auto alone(const Systems&) { return Systems<typename Solver::Alone, T, void>{}; }
+    static auto forOne(const Systems&) { return Systems<typename Solver::ForOne, T, void>{}; }
 
     template <int n, class B, class X, class... M>
     unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
@@ -45,40 +47,53 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
             Solver::solve(order, *shared, b, x, matrix...);
         } else {
             Factors factors;
-            Solver::load(order, factors, matrix...);
+            Solver::loadFactors(order, factors, matrix...);
             Solver::solve(order, factors, b, x, matrix...);
         }
-        return storeSolutions(x, to, order, false);
+        return storeSolutions(x, to, order);
     }
+    // Carefully, when a number has overflowed on the way, it is solved in a larger unit. Elsewhere, small numbers keep their digits.
     template <class Size, class B, class X, class... M>
     unsigned operator()(Size size, bool careful, const B& b, const X& to, const M&... matrix) const {
         using Real = Side<T, X::lanes>;
         Buffer<Real, int> buffer(1, equations(size));
-        const auto solve = [&](auto x) __attribute__((always_inline)) {
-            if (careful) multiply<Real>(x, equations(size), T{1} / largerUnit);
-            Solver::template solve<Real>(size, x, matrix[0]...);
-            if (careful) multiply<Real>(x, unknowns(size), largerUnit);
-        };
         if constexpr (X::lanes == 1) {
+            constexpr T unit = 1 << 16;
             const AdjacentRow<T> x{memory ? memory : buffer[0]};
-            for (int i = 0; i < equations(size); ++i) x[i] = load(b[0].at(0, i));
-            solve(x);
-            if (!careful && !(magnitude(T(x[0])) < std::numeric_limits<T>::max())) return 1;
-            for (int i = 0; i < unknowns(size); ++i) store(to[0].at(0, i), T(x[i]));
+            Solver::loadRightSides(equations(size), x, b, matrix...);
+            for (int i = 0; i < equations(size) && careful; ++i) x[i] = x[i] / unit;
+            Solver::template solve<T, T>(size, x, Solver::rowsOf(matrix[0]...));
+            for (int i = 0; i < unknowns(size) && careful; ++i) x[i] = x[i] * unit;
+            if (!careful && !isFinite(T{x[0]})) return 1;
+            for (int i = 0; i < unknowns(size); ++i) store(to[0].at(0, i), T{x[i]});
             return 0;
         } else {
-            loadRow(buffer[0], b, 0, equations(size));
-            solve(buffer[0]);
-            return storeSolutions(buffer[0], to, unknowns(size), careful);
+            Real* const x = buffer[0];
+            Solver::loadRightSides(equations(size), x, b, matrix...);
+            if constexpr (haveOneMatrix) {
+                Solver::template solve<Real, T>(size, x, Solver::rowsOf(matrix[0]...));
+            } else {
+                Buffer<Real, int> rows(equations(size), unknowns(size));
+                Solver::load(size, rows, matrix...);
+                Solver::template solve<Real, Real>(size, x, rows);
+            }
+            return storeSolutions(x, to, unknowns(size));
         }
     }
 };
 
+// Reads right-hand sides whose order does not change.
+template <class X, class Order, class B> [[gnu::always_inline]] inline void loadInOrder(X x, Order n, const B& b) {
+    if constexpr (B::lanes > 1) loadRow(x, b, 0, n);
+    else
+        for (int i = 0; i < n; ++i) x[i] = load(b[0].at(0, i));
+}
+
 template <class Solver, Elements elements, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
-    constexpr int lanes = lanesOf<std::remove_all_extents_t<decltype(factors.rows)>>;
+    constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors.rows[0])>>;
     withConstant<3, largestKnown>(
-        order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
+        order, [&]<int n>(Constant<n> known) { Solver::loadFactors(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
 }
 
 // Systems with more equations than a buffer takes, one after another.
@@ -95,7 +110,7 @@ template <class Solver, Elements elements, bool shared, class Size, class T, cla
 [[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, Count count, T* scratch, const B& b, const X& x, const M&... matrix) {
     const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
         if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<elements>(size, count, systems, b, x, matrix...);
-        return solveLarge<elements>(size, count, scratch, systems.alone(systems), b, x, matrix...), vmkmOk;
+        return solveLarge<elements>(size, count, scratch, systems.forOne(systems), b, x, matrix...), vmkmOk;
     };
     if constexpr (shared) {
         using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;

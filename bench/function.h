@@ -1,0 +1,307 @@
+// Compares functions of the library with Eigen for a list of shapes:
+//
+//     constexpr Shape shapes[] = {{2, 2, 2}, {6, 3, 3}};  // the second: 6x3 times 3x3
+//     const bool registered = againstEigen<Product, shapes>(FUNCTION(Mul, mam), FUNCTION(Mul, tata));
+//
+// A family of functions, like Product here, tells the sizes of the operands, the order of the library's arguments and what Eigen
+// computes. The letters of a function's name tell the rest. Only Eigen's loop is compiled for each shape.
+#pragma once
+#include <array>
+
+#include "pair.h"
+
+namespace bench {
+
+// Rows and columns of the first operand and, for a product of two matrices, the columns of the second.
+struct Shape {
+    int rows, columns = 0, columns2 = 0;
+    std::string name() const {
+        std::string text = std::to_string(rows);
+        if ((!columns || columns == rows) && (!columns2 || columns2 == rows)) return text;  // a length or a square
+        for (int more : {columns, columns2})
+            if (more) text += 'x' + std::to_string(more);
+        return text;
+    }
+};
+struct Size {
+    int rows, columns;
+    constexpr int numbers() const { return rows * columns; }
+};
+
+// The operands as the function's name has them: "tama" is an array of matrices used transposed and an array of matrices.
+struct Operand {
+    char kind = 0;
+    bool each = false;  // another one for each member of the result
+    constexpr Size stored(Size used) const { return kind == 't' ? Size{used.columns, used.rows} : kind == 'c' ? Size{1, 1} : used; }
+};
+template <std::size_t size> struct Operands {
+    std::array<Operand, 3> list{};
+    std::size_t count = 0;
+    consteval Operands(const char (&letters)[size]) {
+        for (char letter : letters)
+            if (letter == 'a') list[count - 1].each = true;
+            else if (letter) list[count++].kind = letter;
+    }
+    constexpr bool arrays() const { return list[0].each || list[1].each || list[2].each; }
+    constexpr Operand result() const {
+        for (Operand operand : list)
+            if (operand.kind == 'v') return {'v', arrays()};
+        return {'m', arrays()};
+    }
+};
+template <Operands letters, auto on32f, auto on64f> struct Function {
+    static constexpr auto operands = letters;
+    const char* name;
+    template <class T, class... Args> static vmkmStatusCode call(const Args&... args) { return bench::call<T>(on32f, on64f, args...); }
+};
+#define FUNCTION(operation, operands, ...)                                                                                  \
+    Function<#operands, vmkm##operation##_##operands##_32f##__VA_ARGS__, vmkm##operation##_##operands##_64f##__VA_ARGS__> { \
+        #operation "_" #operands #__VA_ARGS__                                                                               \
+    }
+
+enum Layout { adjacent, strided, byPointer };  // strided: every second element
+
+template <class T> struct Objects {
+    Size size;
+    int spacing;
+    std::vector<T> elements;
+    std::vector<T*> pointers;
+
+    Objects(Size size, int count, Layout layout) : size(size), spacing(size.numbers() > 1 && layout == strided ? 2 : 1) {
+        const int distance = size.numbers() * spacing;
+        elements.resize(std::size_t(distance) * count);
+        for (int k = 0; k < count; ++k) pointers.push_back(elements.data() + std::size_t(distance) * k);
+    }
+};
+template <class T> auto flat(Objects<T>& objects) { return detail::flat(objects.elements); }
+
+// What the library is told about an operand.
+template <class T, Operand operand, Layout layout> struct Argument {
+    T* data;
+    T** pointers;
+    int32_t height, width, element, row = width * element, object = height * row;
+
+    explicit Argument(Objects<T>& objects)
+        : data(objects.elements.data()),
+          pointers(objects.pointers.data()),
+          height(objects.size.rows),
+          width(objects.size.columns),
+          element(objects.spacing * sizeof(T)) {}
+
+    void next() { data = reinterpret_cast<T*>(reinterpret_cast<char*>(data) + object); }
+
+    // Where it lies: pointer and strides.
+    auto place() const {
+        if constexpr (operand.kind == 'c' && operand.each) return std::tuple{data, element};
+        else if constexpr (operand.kind == 'c') return std::tuple{*data};
+        else if constexpr (operand.each && layout == byPointer) return std::tuple_cat(std::tuple{pointers, 0}, strides());
+        else if constexpr (operand.each) return std::tuple_cat(std::tuple{data, object}, strides());
+        else return std::tuple_cat(std::tuple{data}, strides());
+    }
+    auto strides() const {
+        if constexpr (operand.kind == 'v') return std::tuple{element};
+        else return std::tuple{row, element};
+    }
+    auto sizes() const {
+        if constexpr (operand.kind == 'v') return std::tuple{height};
+        else return std::tuple{width, height};
+    }
+};
+
+// The same operand for Eigen: a function of the member's number.
+template <class T, Operand operand, Size size, Layout layout> auto members(Objects<T>& objects) {
+    using Object = bench::Object<T, size.rows, size.columns>;
+    if constexpr (operand.kind == 'c') return [data = objects.elements.data()](std::size_t k) { return data[operand.each ? k : 0]; };
+    else if constexpr (!operand.each)  // a copy, which can stay in registers
+        return [object = *reinterpret_cast<Object*>(objects.elements.data())](std::size_t) -> const Object& { return object; };
+    else if constexpr (layout == byPointer)
+        return [pointers = objects.pointers.data()](std::size_t k) -> Object& { return *reinterpret_cast<Object*>(pointers[k]); };
+    else if constexpr (layout == strided && size.numbers() > 1)
+        return [data = objects.elements.data()](std::size_t k) {
+            return Eigen::Map<Object, Eigen::Unaligned, Eigen::Stride<2 * size.columns, 2>>(data + 2 * size.numbers() * k);
+        };
+    else return [data = reinterpret_cast<Object*>(objects.elements.data())](std::size_t k) -> Object& { return data[k]; };
+}
+template <Operand operand> decltype(auto) used(const auto& object) {
+    if constexpr (operand.kind == 't') return object.transpose();
+    else return (object);
+}
+
+// A function of the library, its operands and a peer that does the same.
+template <class T> struct Comparison {
+    using Work = void (*)(Comparison&);
+    std::vector<Objects<T>> sources;
+    Objects<T> dst;
+    int32_t count;
+    vmkmStatusCode (*callOurs)(Comparison&);
+    Work callPeer;
+
+    vmkmStatusCode ours() { return callOurs(*this); }
+    void peer() { callPeer(*this); }
+};
+
+// Sources are numbered; this is the number of the result in a family's `size`.
+constexpr int result = -1;
+
+template <class Family, Layout layout, class F, class T> vmkmStatusCode callOurs(Comparison<T>& work) {
+    return [&]<std::size_t... i>(std::index_sequence<i...>) {
+        Argument<T, F::operands.result(), layout> dst(work.dst);
+        std::tuple sources{Argument<T, F::operands.list[i], layout>(work.sources[i])...};
+        if constexpr (F::operands.arrays()) return F::template call<T>(Family::arguments(dst, std::get<i>(sources)...), work.count);
+        else {
+            vmkmStatusCode status = vmkmOk;
+            for (int k = 0; k < work.count && status == vmkmOk; ++k) {  // a call for each object
+                status = F::template call<T>(Family::arguments(dst, std::get<i>(sources)...));
+                dst.next(), (std::get<i>(sources).next(), ...);
+            }
+            return status;
+        }
+    }
+    (std::make_index_sequence<F::operands.count>{});
+}
+
+template <class Family, Shape shape, Layout layout, class F, class T> void callEigen(Comparison<T>& work) {
+    constexpr auto seen = [](Operand operand) { return Operand{operand.kind, operand.each || !F::operands.arrays()}; };
+    [&]<std::size_t... i>(std::index_sequence<i...>) {
+        const auto dst = members<T, seen(F::operands.result()), Family::size(shape, result), layout>(work.dst);
+        const std::tuple sources{
+            members<T, seen(F::operands.list[i]), F::operands.list[i].stored(Family::size(shape, i)), layout>(work.sources[i])...};
+        const std::size_t count = work.count;
+        for (std::size_t k = 0; k < count; ++k) {
+            using Value = decltype(Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...));
+            if constexpr (std::is_same_v<Value, T>) dst(k)[0] = Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
+            else dst(k).noalias() = Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
+        }
+    }
+    (std::make_index_sequence<F::operands.count>{});
+}
+
+// The operands of a function, with random elements, to be worked on by `peer` as well.
+template <class Family, Layout layout, class T, class F>
+Comparison<T> comparison(F, Shape shape, int count, typename Comparison<T>::Work peer = nullptr) {
+    const auto objects = [&](int i, Operand operand) {
+        const bool many = operand.each || !F::operands.arrays();
+        return Objects<T>(operand.stored(Family::size(shape, i)), many ? count : 1, many ? layout : adjacent);
+    };
+    Comparison<T> work{{}, objects(result, F::operands.result()), count, callOurs<Family, layout, F, T>, peer};
+    std::srand(1);
+    for (std::size_t i = 0; i < F::operands.count; ++i) {
+        Objects<T>& source = work.sources.emplace_back(objects(i, F::operands.list[i]));
+        flat(source).setRandom();
+        if constexpr (requires { Family::diagonal; })
+            for (T* object : source.pointers)
+                for (int j = 0; j < shape.rows; ++j) object[j * (shape.rows + 1) * source.spacing] += Family::diagonal;
+    }
+    return work;
+}
+
+template <class T> std::string caseName(const char* function, Layout layout, Shape shape) {
+    return std::string(function) + (layout == strided ? "_strided" : "") + (sizeof(T) == 4 ? "_32f/" : "_64f/") + shape.name();
+}
+
+// Every type, shape and function, `count` objects on one thread, against Eigen's types of fixed size.
+template <class Family, const auto& shapes, Layout layout = adjacent, class... F> bool againstEigen(int count, F... functions) {
+    const auto add = [=]<class T, std::size_t i, class Function>(T, std::integral_constant<std::size_t, i>, Function function) {
+        constexpr Shape shape = shapes[i];
+        const std::string few = count > 5 ? "" : "/few/" + std::to_string(count);
+        return against("Eigen", caseName<T>(function.name, layout, shape) + few, count, [=](int count) {
+            return comparison<Family, layout, T>(function, shape, count, callEigen<Family, shape, layout, Function, T>);
+        });
+    };
+    const auto all = [&]<std::size_t... i>(std::index_sequence<i...>, auto function) {
+        return ((add(0.0f, std::integral_constant<std::size_t, i>{}, function) &&
+                 add(0.0, std::integral_constant<std::size_t, i>{}, function)) &&
+                ...);
+    };
+    return (all(std::make_index_sequence<std::size(shapes)>{}, functions) && ...);
+}
+
+template <class Family, const auto& shapes, class... F> bool fewAgainstEigen(F... functions) {
+    for (int count : {1, 2, 3, 5}) againstEigen<Family, shapes>(count, functions...);
+    return true;
+}
+
+// Calls of different work, whose results are not compared.
+template <class T> struct Unlike {
+    Comparison<T> first, second;
+    vmkmStatusCode ours() { return first.ours(); }
+    void peer() { second.peer(); }
+};
+
+// A call for one object of order 1 or 2 against the same call for order 3, which has more to do.
+template <class Family, class... F> bool againstOrder3(F... functions) {
+    const auto add = []<class T>(T, auto function, Shape shape, Shape shape3) {
+        const auto make = [=](int count) {
+            const auto calls = [](Comparison<T>& work) { work.ours(); };
+            return Unlike<T>{comparison<Family, adjacent, T>(function, shape, count),
+                             comparison<Family, adjacent, T>(function, shape3, count, calls)};
+        };
+        return against("order 3", caseName<T>(function.name, adjacent, shape) + "/order3", 100, make);
+    };
+    const auto orders = [&](auto function, auto type) {
+        return add(type, function, {1, 1, 1}, {3, 3, 3}) && add(type, function, {2, 2, 2}, {3, 3, 3});
+    };
+    return ((orders(functions, 0.0f) && orders(functions, 0.0)) && ...);
+}
+
+// The other peers work on sizes known at run time. `Peer` has a name and a function template `work` for the operands of F.
+template <class Family, class Peer, class T, class F> bool againstOther(F function, Shape shape, int count, const std::string& suffix) {
+    return against(Peer::name, caseName<T>(function.name, adjacent, shape) + suffix, count,
+                   [=](int count) { return comparison<Family, adjacent, T>(function, shape, count, Peer::template work<F, T>); });
+}
+template <class Family, class Peer, class... F>
+bool againstOther(const auto& shapes, int count, const std::string& suffix, F... functions) {
+    for (Shape shape : shapes)
+        ((againstOther<Family, Peer, float>(functions, shape, count, suffix),
+          againstOther<Family, Peer, double>(functions, shape, count, suffix)),
+         ...);
+    return true;
+}
+
+// Small shapes: of matrices, of two matrices that are multiplied, of vectors.
+constexpr Shape matrices[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {8, 8}, {12, 12},
+                              {2, 3}, {3, 2}, {3, 4}, {4, 3}, {3, 6}, {6, 3}, {3, 9}, {9, 3}};
+constexpr Shape products[] = {{2, 2, 2}, {3, 3, 3}, {4, 4, 4}, {5, 5, 5}, {6, 6, 6}, {7, 7, 7}, {8, 8, 8}, {12, 12, 12},
+                              {2, 3, 4}, {3, 3, 6}, {3, 4, 4}, {3, 9, 3}, {4, 3, 3}, {4, 4, 1}, {6, 3, 3}, {6, 6, 3}};
+constexpr Shape vectors[] = {{2}, {3}, {4}, {5}, {6}, {7}, {8}, {9}};
+constexpr Shape squares[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {8, 8}};
+constexpr Shape fewMatrices[] = {{3, 3}, {4, 4}, {6, 6}, {3, 4}};
+
+struct Product {
+    static constexpr Size size(Shape s, int i) {
+        const int columns2 = s.columns2 ? s.columns2 : 1;
+        return i == 0 ? Size{s.rows, s.columns} : i == 1 ? Size{s.columns, columns2} : Size{s.rows, columns2};
+    }
+    static auto arguments(const auto& dst, const auto&... sources) {
+        return std::tuple_cat(std::tuple_cat(sources.place(), sources.sizes())..., dst.place());
+    }
+    static auto value(const auto& a, const auto& b) { return a * b; }
+    static auto value(const auto& a, const auto& b, const auto& c) { return a * b + c; }
+};
+
+// An engineer's own three loops.
+struct PlainLoop {
+    static constexpr auto name = "plain loop";
+    template <class F, class T> static void work(Comparison<T>& work) {
+        const auto &a = work.sources[0], &b = work.sources[1];
+        const int rows = a.size.rows, inner = a.size.columns, columns = b.size.columns;
+        for (int k = 0; k < work.count; ++k) {
+            const T *const m = a.pointers[F::operands.list[0].each ? k : 0], *const n = b.pointers[F::operands.list[1].each ? k : 0];
+            T* const dst = work.dst.pointers[k];
+            for (int j = 0; j < columns; ++j)
+                for (int i = 0; i < rows; ++i) {
+                    T sum = 0;
+                    for (int p = 0; p < inner; ++p) sum += m[i * inner + p] * n[p * columns + j];
+                    dst[i * columns + j] = sum;
+                }
+        }
+    }
+};
+
+// What functions have in common whose sources and results are all of one shape.
+struct Elementwise {
+    static constexpr Size size(Shape s, int) { return {s.rows, s.columns ? s.columns : 1}; }
+    static auto arguments(const auto& dst, const auto&... sources) { return std::tuple_cat(sources.place()..., dst.place(), dst.sizes()); }
+};
+
+}  // namespace bench
