@@ -85,7 +85,7 @@ template <int known, bool adjacent, class Source, class Target>
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    if (elements > 16 || !withConstant<adjacent ? 1 : 3, adjacent ? 16 : 6>(elements, ofLength))
+    if (elements > 16 || !withConstant < adjacent ? 1 : 3, adjacent ? 16 : 6 > (elements, ofLength))
         copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 

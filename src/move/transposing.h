@@ -236,7 +236,8 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
                 Vector<T, lanes> tile[lanes];
                 for (int l = 0; l < lanes; ++l) tile[l] = from[std::min(i + l, rows - 1)].part[p];
                 transpose(tile);
-                for (int l = 0; l < std::min(lanes, columns); ++l) WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
+                for (int l = 0; l < std::min(lanes, columns); ++l)
+                    WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
             });
         });
     }
@@ -244,14 +245,13 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
 
 // The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
 constexpr int longest = 9;
-template <class Source, class Target, int rows, int columns>
-void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
+template <class Source, class Target, int rows, int columns> void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
     transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
-template <class Source, class Target>
-constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
+template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
     return std::array{&transposeAll<Source, Target, 2 + i / (longest - 1), 2 + i % (longest - 1)>...};
-}(std::make_integer_sequence<int, (longest - 1) * (longest - 1)>{});
+}
+(std::make_integer_sequence<int, (longest - 1) * (longest - 1)>{});
 
 // `shape` is that of the source. `streamed` is asked for each large matrix: whether its transpose bypasses the caches.
 template <class Source, class Target, class Streamed>

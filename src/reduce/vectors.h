@@ -1,7 +1,7 @@
 #pragma once
 #include "reduce/orders.h"
 #include "reduce/reduce.h"
-#include "reduce/long_sums.h"
+#include "reduce/runs.h"
 
 // Sums over the elements of the vectors of an array: dot products, norms, traces.
 namespace vmkm::reduce {
@@ -41,6 +41,7 @@ template <class Rows, class View> struct GroupRows<Rows, ForAll<View>> {
     const auto& at(std::ptrdiff_t) const { return rows; }
 };
 
+// Of a constant number of terms.
 template <class Short, Stepping steps, class T, class Value, std::size_t n>
 [[gnu::always_inline]] inline Value sumOfKnownLength(const std::array<Value, n>& terms) {
     if constexpr (n >= 3 && n <= 6) return Short::of(terms);
@@ -54,7 +55,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    std::ptrdiff_t done = 0;
+    std::ptrdiff_t done = 0;  // members
     const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
@@ -81,25 +82,25 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
             if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
         [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)), done = count; }(held<n>(views)...);
     };
-    constexpr bool adjacentLong = elements == Elements::adjacent;
     if (withConstant<3, 6>(length, ofLength)) return;
+    constexpr bool adjacent = elements == Elements::adjacent;
     if constexpr (array && elements != Elements::scattered)
-        if (count >= fullLanes<T> && !withConstant<1, 2>(length, ofLength)) withConstant<7, adjacentLong ? 7 : 8>(length, ofLength);
+        if (count >= fullLanes<T> && !withConstant<1, 2>(length, ofLength)) withConstant<7, adjacent ? 7 : 8>(length, ofLength);
 
-    std::ptrdiff_t k = done;
-    if constexpr (adjacentLong) {
-        const std::ptrdiff_t whole = length / 8 * 8;
+    if constexpr (adjacent) {
         if constexpr (array)
             if (count >= fullLanes<T> && length > 7)
                 withConstant<0, 7>(length % 8, [&](auto rest) {
-                    k = reduceGroups<Finish>(dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                        return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), whole, rest);
-                    });
+                    done = reduceGroups<Finish>(
+                        dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                            return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, rest);
+                        });
                 });
-        for (; k < count; ++k)
-            store(dst + k, Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(k, views...), whole, length % 8)));
-    } else
-    for (; k < count; ++k) {
+        for (; done < count; ++done)
+            store(dst + done,
+                  Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(done, views...), length, length % 8)));
+    }
+    for (; done < count; ++done) {
         const auto of = [length](const auto&... vector) {
             const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
             if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
@@ -108,7 +109,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
             for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
             return total;
         };
-        store(dst + k, Finish::of(of(views.member(k)...)));
+        store(dst + done, Finish::of(of(views.member(done)...)));
     }
 }
 
