@@ -206,7 +206,7 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
     for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
 }
 
-// Without gaps. All is read before it is written: a load that follows a store to the same place in another page would wait for it.
+// Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
     constexpr int lanes = fullLanes<T>;
     asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
@@ -257,23 +257,19 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 template <class Source, class Target, class Streamed>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, const Streamed& streamed) {
     using T = typename Target::Element;
-    const auto ofOrder = [&]<int... order>(std::integer_sequence<int, order...>) {
-        const auto transpose = [&]<int N>() {
-            transposeEach(src, dst, count,
-                          [](const auto& from, const auto& to) { transposePiece<N, N>(from.base, from.rowStride, to.base, to.rowStride); });
-            return true;
-        };
-        return ((shape.width == order && shape.height == order && transpose.template operator()<order>()) || ...);
-    };
     constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
-
     constexpr std::ptrdiff_t size = sizeof(T);
+
     if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest && src.rowStride == shape.width * size &&
         dst.rowStride == shape.height * size)
         return gaplessKernels<Source, Target>[(shape.height - 2) * (longest - 1) + shape.width - 2](src, dst, count);
-    if (ofOrder(std::integer_sequence<int, 3, 4, 5, 6>{})) return;
+    const auto ofOrder = [&]<int n>(Constant<n>) {
+        transposeEach(src, dst, count,
+                      [](const auto& from, const auto& to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
+    };
+    if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    if (shape.elements() * std::ptrdiff_t{sizeof(T)} <= small)
+    if (shape.elements() * size <= small)
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
     transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
         if (!streamed()) return transposeLarge<false>(from, to, shape);

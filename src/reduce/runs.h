@@ -1,7 +1,7 @@
 #pragma once
+#include "reduce/groups.h"
 #include "reduce/orders.h"
 #include "reduce/reduce.h"
-#include "reduce/groups.h"
 
 // Sums over runs of elements of any length: a vector, a matrix whose rows follow each other without a gap, else row by row.
 // Whole steps of adjacent elements are added up within each member's registers, of which a lane is a partial sum. Those of a group are then
@@ -80,7 +80,8 @@ template <class Terms, class Rest> [[gnu::always_inline]] inline auto continuedS
 
 // Eight registers of partial sums, then one for what is left; fewer terms than fill the eight are added one by one.
 template <class Terms, class Rest>
-[[gnu::always_inline]] inline auto wideSum(const Terms& terms, std::ptrdiff_t length, Rest rest, typename Terms::value_type total = typename Terms::value_type{}) {
+[[gnu::always_inline]] inline auto wideSum(const Terms& terms, std::ptrdiff_t length, Rest rest,
+                                           typename Terms::value_type total = typename Terms::value_type{}) {
     constexpr int lanes = Terms::lanes;
     constexpr std::ptrdiff_t part = lanes * terms.size;
     const std::ptrdiff_t wide = length / (8 * lanes) * 8 * part, end = (length - rest) * terms.size;
