@@ -18,54 +18,41 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-// Rows of adjacent elements. A single object lies like an array of them.
+// Rows of adjacent elements. Those of a single object lie like an array.
 template <class Op, class View, class... Sources>
 void combineAdjacent(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
     std::ptrdiff_t length = shape.width, rows = shape.height;
     if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
-    if constexpr (strided<View> && !(isShared<Sources> || ...))
+    if constexpr (strided<View>)
         if (count == 1 && rows > 1) return combineRow<Op>(length, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
     if (rows == 1) combineRow<Op>(length, count, dst, source...);
     else combinePieces<Op>(rows, length, length, count, dst, source...);
 }
 
-// The loop for small matrices without gaps, in a shape that has its own. For objects that lie anywhere, only squares have.
-template <class Op, class View, class... Sources> using SmallLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
+// The loop for small squares without gaps; other shapes have none.
+template <class Op, class View, class... Sources> using SquareLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
 template <class Op, class View, class... Sources>
-[[gnu::always_inline]] inline SmallLoop<Op, View, Sources...>* smallLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
-                                                                            const Sources&... source) {
+[[gnu::always_inline]] inline SquareLoop<Op, View, Sources...>* squareLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
+                                                                              const Sources&... source) {
     using T = typename View::Element;
-    using Found = SmallLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<T>, mostElements = 32;
+    using Found = SquareLoop<Op, View, Sources...>*;
+    constexpr int lanes = fullLanes<T>;
+    if (shape.width != shape.height) return nullptr;
     const bool plain[]{isMatrix<Sources> && elementsFollow(source, sizeof(T))...};
-    const bool gapless = count > 1 && isRun(dst, shape, count) && (isRun(source.transposed(), shape.transposed(), count) && ...);
-    return withConstant<2, 8>(shape.width, [&](auto w) {
-        return withConstant<2, 8>(shape.height, [&](auto h) -> Found {
-            constexpr int width = decltype(w)::value, height = decltype(h)::value, elements = width * height;
-            if constexpr (width == height ? elements <= 25 * lanes : strided<View> && elements <= mostElements) {
-                if constexpr ((isMatrix<Sources> && ...)) {
-                    if (plain[0]) return &combineSmall<width, height, second, Op, View, Sources...>;
-                    if (plain[1]) return &combineSmall<width, height, first, Op, View, Sources...>;
-                }
-                if constexpr (elements > 16 * lanes)
-                    return &combineSmall<width, height, both, Op, View, Sources...>;  // than registers hold
-                constexpr int filling = lanes / std::gcd(elements, lanes),
-                              together = filling * std::max(1, 4 * lanes / (filling * elements));
-                if constexpr (together > 1 && together * elements <= mostRegisters * lanes && strided<View>)
-                    if (gapless) return &combineTransposed<width, height, together, Op, View, Sources...>;
-                return &combineTransposed<width, height, 1, Op, View, Sources...>;
-            }
-            return nullptr;
-        });
+    const bool gapless = count > 1 && isRun(dst, shape, count) && (isRun(source.transposed(), shape, count) && ...);
+    return withConstant<2, 6>(shape.width, [&](auto order) -> Found {
+        constexpr int elements = order * order;
+        if constexpr ((isMatrix<Sources> && ...)) {
+            if (plain[0]) return &combineSquares<order, second, Op, View, Sources...>;
+            if (plain[1]) return &combineSquares<order, first, Op, View, Sources...>;
+        }
+        if constexpr (elements > 16 * lanes) return &combineSquares<order, both, Op, View, Sources...>;  // than registers hold
+        constexpr int filling = lanes / std::gcd(elements, lanes), together = filling * std::max(1, 4 * lanes / (filling * elements));
+        if constexpr (together > 1 && together * elements <= mostRegisters * lanes && strided<View>)
+            if (gapless) return &combineTransposed<order, together, Op, View, Sources...>;
+        return &combineTransposed<order, 1, Op, View, Sources...>;
     });
-}
-// Objects that lie anywhere, one by one in the loop for arrays.
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] bool combineSingles(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto loop = smallLoopFor<Op>(shape, 1, single(dst, 0), single(source, 0)...);
-    for (std::ptrdiff_t k = 0; loop && k < count; ++k) loop(op, 1, single(dst, k), single(source, k)...);
-    return loop;
 }
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineLargeTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -78,9 +65,7 @@ template <class Op, class View, class... Sources>
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element), column = shape.height * sizeof(typename View::Element);
     const auto gapless = [=](const auto& view) { return rowsFollow(view, row) || elementsFollow(view, column); };
     if (dst.rowStride == row && (gapless(source) && ...)) {
-        if (const auto loop = smallLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
-        if constexpr (!strided<View>)
-            if (combineSingles(op, shape, count, dst, source...)) return;
+        if (const auto loop = squareLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
     }
     combineLargeTransposed(op, shape, count, dst, source...);
 }
@@ -108,9 +93,9 @@ template <class Op, class Extent, class View, class... Sources>
         if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, shape, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
-                return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+                return combineBesideTransposed(op, shape, count, dst, source...);
     }
-    combineEveryElement(op, shape, count, dst, allEqual(unmarked(source))...);
+    combineEveryElement(op, shape, count, dst, allEqual(source)...);
 }
 template <class Op, class View, class... Sources>  // which is as good as a row
 [[gnu::noinline]] void combineColumn(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -130,9 +115,9 @@ template <class Op, class T, class... Sources>
 
 template <class Op, class Extent, class View, class... Sources>
 void combineArrays(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if constexpr (((isMatrix<Sources> ? isShared<Sources> : !isShared<Sources>) || ...))
+    if constexpr (((isMatrix<Sources> == isShared<Sources> || (isShared<Sources> && !strided<View>)) || ...))
         if (combineHeld(op, extent, count, dst, source...)) return;
-    combineMembers(op, extent, count, dst, source...);
+    combineMembers(op, extent, count, dst, unmarked(source)...);
 }
 
 template <class Op, class Extent, class View, class... Sources>

@@ -10,9 +10,11 @@ namespace vmkm::elementwise {
 template <class Row, class View> auto held(const Row&, const View& view) {
     return [=](std::ptrdiff_t k) __attribute__((always_inline)) { return firstRow(view, k); };
 }
-template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {  // a single object would be marked as shared
-    return [ objects = array.objects, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
-        return shifted(objects[k], offset);
+template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {
+    std::ptrdiff_t step = array.objStep * sizeof(T*);
+    asm("" : "+r"(step));  // or GCC makes every loop twice, for a step of one
+    return [ objects = array.objects, step, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
+        return shifted(*shifted(objects, k * step), offset);
     };
 }
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
@@ -37,17 +39,23 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
 
 // The loop for rows of this length: few sizes are known when this is compiled, and each has its own.
 template <class View, class... Sources> using Loop = void(std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <class Op, class View, class... Sources> [[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length) {
+template <class Op, int most = mostRegisters, class View, class... Sources>
+[[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
-    const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, mostRegisters + 1);
+    const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, most + 1);
     if (length < lanes) return withConstant<1, lanes - 1>(length, [](auto n) { return &combineRows<ShortRow<n>, Op, View, Sources...>; });
-    if (registers > mostRegisters) return &combineRows<AnyRow, Op, View, Sources...>;
-    return withConstant<1, mostRegisters>(registers, [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; });
+    if constexpr (!(isShared<Sources> || ...))
+        if (registers > most) return &combineRows<AnyRow, Op, View, Sources...>;
+    return withConstant<1, most>(registers, [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; });
 }
 
-template <class Op, class View, class... Sources>
+// What is shared stays in registers, up to `mostHeld`.
+template <class Op, int mostHeld = 0, class View, class... Sources>
 [[gnu::always_inline]] inline void combineRow(std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    loopFor<Op, View, Sources...>(length)(length - fullLanes<typename View::Element>, count, dst, source...);
+    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
+    if constexpr (!(isShared<Sources> || ...)) return loopFor<Op>(length, dst, source...)(length - lanes, count, dst, source...);
+    else if (length > mostHeld * lanes) return combineRow<Op>(length, count, dst, unmarked(source)...);
+    else if constexpr (mostHeld > 0) loopFor<Op, mostHeld>(length, dst, source...)(length - lanes, count, dst, source...);
 }
 
 // Rows in pieces, a block of members at a time so that it stays in the first cache.
@@ -57,7 +65,7 @@ void combinePieces(std::ptrdiff_t rows, std::ptrdiff_t length, std::ptrdiff_t pi
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
     for (std::ptrdiff_t j = 0; j < length; j += piece) {
         const std::ptrdiff_t here = std::min(piece, length - j);
-        const auto loop = loopFor<Op, View, Sources...>(here);
+        const auto loop = loopFor<Op>(here, dst, source...);
         for (std::ptrdiff_t k = 0; k < count; k += block)
             for (std::ptrdiff_t i = 0; i < rows; ++i)
                 loop(here - lanes, std::min(block, count - k), rowsAt(dst.from(k), i, j), rowsAt(source.from(k), i, j)...);
@@ -102,35 +110,35 @@ template <int N, class Op, class T, class... Sources>
     return k;
 }
 
-// Small matrices without gaps, the first of two sources transposed, or the second, or both.
+// Small squares without gaps, the first of two sources transposed, or the second, or both.
 enum Transposed { first, second, both };
-template <int width, int height, Transposed which, class Op, class View, class X, class Y>
-void combineSmall(Op op, std::ptrdiff_t count, const View& to, const X& fromX, const Y& fromY) {
+template <int order, Transposed which, class Op, class View, class X, class Y>
+void combineSquares(Op op, std::ptrdiff_t count, const View& to, const X& fromX, const Y& fromY) {
     [&](auto dst, auto x, auto y) __attribute__((always_inline)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
             const auto inOrder = [](const auto& row, auto isTransposed) __attribute__((always_inline)) {
                 if constexpr (isTransposed && !std::is_floating_point_v<std::remove_cvref_t<decltype(row)>>)
-                    return transposedMatrix<width, height>(row);
+                    return transposedSquare<order>(row);
                 else return row;
             };
-            combine<width * height>(op, dst.member(k).base, inOrder(firstRow(x, k), std::bool_constant<which != second>{}),
-                                    inOrder(firstRow(y, k), std::bool_constant<which != first>{}));
+            combine<order * order>(op, dst.member(k).base, inOrder(firstRow(x, k), std::bool_constant<which != second>{}),
+                                   inOrder(firstRow(y, k), std::bool_constant<which != first>{}));
         }
     }
     (to, fromX, fromY);
 }
 // All sources transposed: one transposition will do, that of the results. So many members go together, to fill registers.
-template <int width, int height, int together, class Op, class View, class... Sources>
+template <int order, int together, class Op, class View, class... Sources>
 void combineTransposed(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
     using T = typename View::Element;
     std::ptrdiff_t k = 0;
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         for (; k <= count - together; k += together)
-            transposedMatrices<width, height>(combined<T, together * width * height>(op, firstRow(source, k)...)).store(dst.member(k).base);
+            transposedSquares<order>(combined<T, together * order * order>(op, firstRow(source, k)...)).store(dst.member(k).base);
     }
     (to, from...);
     if constexpr (together > 1)
-        if (k < count) combineTransposed<width, height, 1>(op, count - k, to.from(k), from.from(k)...);
+        if (k < count) combineTransposed<order, 1>(op, count - k, to.from(k), from.from(k)...);
 }
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
 template <int columns = 0, class Op, class Target, class... Sources>

@@ -65,30 +65,35 @@ struct WrittenOut<Shared<View>> {
 // Whether that pays. Where a loop of their own takes transposed sources, it does so late.
 template <class Source> bool paysToWrite(const Source&, Shape, std::ptrdiff_t) { return false; }
 template <class View> bool paysToWrite(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-    const std::ptrdiff_t elements = shape.elements(), few = strided<View> || shape.width == shape.height ? 64 : 30;
+    const std::ptrdiff_t elements = shape.elements(), few = shape.width == shape.height ? 64 : 30;
     return elements <= mostWritten && elements * count >= few && !isRow(shared.source, shape);
 }
 
 // Small objects without gaps. False when they are not.
-template <class Op, class View, class... Sources>
-bool combineHeld(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, most = mostRegisters * lanes;
+template <class Op, class Extent, class View, class... Sources>
+bool combineHeld(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    constexpr int lanes = fullLanes<typename View::Element>, mostHeld = matrices ? mostRegisters : strided<View> ? 0 : 3;
+    const Shape shape = extent;
     const std::ptrdiff_t elements = shape.elements();
     if (elements > mostWritten || !isRow(dst, shape) || !(isRow(unmarked(source), shape) && ...)) return false;
 
     if constexpr (strided<View>)
         if (count >= lanes && follows(dst, shape) && (follows(source, shape) && ...)) {
             std::ptrdiff_t done = 0;
-            withConstant<2, 9>(elements, [&](auto n) { done = combineJoined<n>(op, count, dst, source...); });
+            const auto join = [&](auto n) { done = combineJoined<n>(op, count, dst, source...); };
+            if (!withConstant<2, 6>(elements, join))
+                if constexpr (matrices) withConstant<9, 9>(elements, join);
             if (done == count) return true;
             if (done) return combineRow<Op>(elements, count - done, dst.from(done), source.from(done)...), true;
         }
-    constexpr bool holds = ((isShared<Sources> && isMatrix<Sources>) || ...);
-    constexpr std::ptrdiff_t few = 8;  // members
-    if (!holds || elements <= most || count < few) return combineRow<Op>(elements, count, dst, source...), true;
-    // What is too long for registers goes in pieces.
-    const std::ptrdiff_t pieces = (elements + most - 1) / most;
-    return combinePieces<Op>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
+    if constexpr (matrices && ((isShared<Sources> && isMatrix<Sources>) || ...)) {
+        constexpr std::ptrdiff_t most = mostHeld * lanes, few = 8;  // members
+        const std::ptrdiff_t pieces = (elements + most - 1) / most;
+        if (pieces > 1 && count >= few)
+            return combinePieces<Op>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
+    }
+    return combineRow<Op, mostHeld>(elements, count, dst, source...), true;
 }
 
 }  // namespace vmkm::elementwise

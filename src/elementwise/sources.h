@@ -47,13 +47,6 @@ template <class View> bool elementsFollow(const View& source, std::ptrdiff_t dis
 template <class View> bool elementsFollow(const Numbers<View>&, std::ptrdiff_t) { return true; }
 template <class View> bool rowsFollow(const View& source, std::ptrdiff_t distance) { return source.rowStride == distance; }
 template <class View> bool rowsFollow(const Numbers<View>&, std::ptrdiff_t) { return true; }
-template <class Source> bool elementsFollow(const Shared<Source>& shared, std::ptrdiff_t distance) {
-    return elementsFollow(shared.source, distance);
-}
-template <class Source> bool rowsFollow(const Shared<Source>& shared, std::ptrdiff_t distance) {
-    return rowsFollow(shared.source, distance);
-}
-
 // Row i of every member, or the elements from j on.
 template <class T> Strided<T> rowsAt(Strided<T> view, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
     return view.base = shifted(view.base, i * view.rowStride + j * view.elemStride), view;

@@ -4,24 +4,23 @@
 #include "elementwise/kernels.h"
 #include "frame/elements.h"
 
-// Small matrices without gaps, transposed on their way into registers or from there.
+// Small squares without gaps, transposed on their way into registers or from there.
 namespace vmkm::elementwise {
 
-// Which element of one or more matrices comes to this place when each is transposed, and then has `width` columns.
-template <int width, int height> constexpr int transposedFrom(int place) {
-    constexpr int elements = width * height;
-    return place / elements * elements + place % width * height + place % elements / width;
+// Which element of one or more squares comes to this place when each is transposed.
+template <int order> constexpr int transposedFrom(int place) {
+    constexpr int elements = order * order;
+    return place / elements * elements + place % order * order + place % elements / order;
 }
 
 // Of elements in registers. What a compiler makes of single elements moved between registers is far slower.
-template <int width, int height, class T, int all>
-[[gnu::always_inline]] inline WholeRow<T, all> transposedMatrices(const WholeRow<T, all>& stored) {
+template <int order, class T, int all> [[gnu::always_inline]] inline WholeRow<T, all> transposedSquares(const WholeRow<T, all>& stored) {
     using Whole = WholeRow<T, all>;
     constexpr int lanes = Whole::lanes;
     WholeRow<T, all> result;
     forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
         const auto pick = [&]<int place>(Constant<place>) __attribute__((always_inline)) {  // two elements, twice each if there is room
-            constexpr int a = transposedFrom<width, height>(place), b = transposedFrom<width, height>(place + 1);
+            constexpr int a = transposedFrom<order>(place), b = transposedFrom<order>(place + 1);
             constexpr int ra = std::min(a / lanes, Whole::registers - 1), rb = std::min(b / lanes, Whole::registers - 1);
             constexpr int la = a - Whole::first(ra), lb = b - Whole::first(rb);
             if constexpr (lanes == 2) return __builtin_shufflevector(stored.part[ra], stored.part[rb], la, 2 + lb);
@@ -34,16 +33,15 @@ template <int width, int height, class T, int all>
     return result;
 }
 
-template <int width, int height, class T> [[gnu::always_inline]] inline auto transposedMatrix(const T* stored) {
-    if constexpr (width * height == fullLanes<T>) {
-        return Row<T, width * height>{transposedMatrices<width, height>(WholeRow<T, width * height>::load(stored)).part[0], {}};
+template <int order, class T> [[gnu::always_inline]] inline auto transposedSquare(const T* stored) {
+    if constexpr (order * order == fullLanes<T>) {
+        return Row<T, order * order>{transposedSquares<order>(WholeRow<T, order * order>::load(stored)).part[0], {}};
     } else
-        return Row<T, width * height>::gather([=](int place) __attribute__((always_inline)) {
-            return load(stored + transposedFrom<width, height>(place));
-        });
+        return Row<T, order * order>::gather([=](int place)
+                                                 __attribute__((always_inline)) { return load(stored + transposedFrom<order>(place)); });
 }
 
-// A result for each element of such matrices.
+// A result for each element of such squares.
 template <class T, int all, class Op, class... Sources>
 [[gnu::always_inline]] inline WholeRow<T, all> combined(Op op, const Sources&... source) {
     WholeRow<T, all> result;
