@@ -14,17 +14,14 @@ int32_t cacheBytes() {
 }
 
 // Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
-template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
+template <class Many> bool bypassesCaches(Shape shape, int32_t count) {
     constexpr double alwaysFits = 131072;
     const double matrix = 8.0 * shape.width * shape.height, all = matrix * count;  // bytes of source and destination
+    if (all <= alwaysFits) return false;
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
-    const bool streamed = std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes());
-    const bool tooSmall = std::min(shape.width, shape.height) <= 128;
-    transposeMatrices(src, dst, shape, count, [=] {
-        if (streamed || tooSmall) return streamed;
-        const int32_t cache = cacheBytes();
-        return cache > 0 && matrix > cache;
-    });
+    const int32_t cache = cacheBytes();
+    return (std::is_same_v<Many, Count> && !square3To6 && exceeds(all, cache)) ||
+           (std::min(shape.width, shape.height) > 128 && cache > 0 && matrix > cache);
 }
 
 template <class X> struct Transpose {
@@ -36,7 +33,8 @@ template <class X> struct Transpose {
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
-                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.objects);
+                if constexpr (std::is_same_v<T, float>)
+                    transposeMatrices(from, to, shape, count.objects, bypassesCaches<CountOf<X>>(shape, count.objects));
                 else transposeMatrices(from, to, shape, count.objects);
                 return vmkmOk;
             }
