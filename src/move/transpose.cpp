@@ -14,14 +14,16 @@ int32_t cacheBytes() {
 }
 
 // Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
-template <class Many> bool bypassesCaches(Shape shape, int32_t count) {
+template <class Many> Streamed* streamedFloats(Shape shape, int32_t count) {
     constexpr double alwaysFits = 131072;
-    const double matrix = 8.0 * shape.width * shape.height, all = matrix * count;  // bytes of source and destination
-    if (all <= alwaysFits) return false;
+    const double all = 8.0 * shape.width * shape.height * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
-    const int32_t cache = cacheBytes();
-    return (std::is_same_v<Many, Count> && !square3To6 && exceeds(all, cache)) ||
-           (std::min(shape.width, shape.height) > 128 && cache > 0 && matrix > cache);
+    if (std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes())) return always<true>;
+    if (std::min(shape.width, shape.height) <= 128) return always<false>;
+    return [](Shape one) {
+        const int32_t cache = cacheBytes();
+        return cache > 0 && 8.0 * one.width * one.height > cache;
+    };
 }
 
 template <class X> struct Transpose {
@@ -34,7 +36,7 @@ template <class X> struct Transpose {
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
                 if constexpr (std::is_same_v<T, float>)
-                    transposeMatrices(from, to, shape, count.objects, bypassesCaches<CountOf<X>>(shape, count.objects));
+                    transposeMatrices(from, to, shape, count.objects, streamedFloats<CountOf<X>>(shape, count.objects));
                 else transposeMatrices(from, to, shape, count.objects);
                 return vmkmOk;
             }

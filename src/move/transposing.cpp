@@ -254,7 +254,7 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 (std::make_integer_sequence<int, (longest<Source> - 1) * (longest<Source> - 1)>{});
 
 template <class Source, class Target>
-void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, bool streamed) {
+void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
     using T = typename Target::Element;
     constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
     constexpr std::ptrdiff_t size = sizeof(T);
@@ -271,18 +271,18 @@ void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_
     if (shape.elements() * size <= small)
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
     transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
-        if (!streamed) return transposeLarge<false>(from, to, shape);
+        if (!streamed(shape)) return transposeLarge<false>(from, to, shape);
         const Shape block = bufferedBlock(from, to, shape);
         if (block.width) transposeBuffered(from, to, shape, block);
         else transposeLarge<true>(from, to, shape);
     });
     _mm_sfence();  // the caller's later stores come after the streamed ones
 }
-template void transposeMatrices(const Strided<const float>&, const Strided<float>&, Shape, int32_t, bool);
-template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, bool);
-template void transposeMatrices(const Tabled<const float>&, const Tabled<float>&, Shape, int32_t, bool);
-template void transposeMatrices(const Strided<const double>&, const Strided<double>&, Shape, int32_t, bool);
-template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, bool);
-template void transposeMatrices(const Tabled<const double>&, const Tabled<double>&, Shape, int32_t, bool);
+template void transposeMatrices(const Strided<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Tabled<const float>&, const Tabled<float>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Strided<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Tabled<const double>&, const Tabled<double>&, Shape, int32_t, Streamed);
 
 }  // namespace vmkm::move
