@@ -82,7 +82,8 @@ template <int known, bool adjacent, class Source, class Target>
         if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
     copy(rows);
 }
-// Compiled in copying.cpp, for all pairs of views.
+
+// Compiled in copy.cpp, for all pairs of views.
 template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count);
 
 }  // namespace vmkm::move

@@ -37,24 +37,9 @@ template <class T, int N> struct Square {
         }
     }
     Square transposed() const {
-        if constexpr (N == 2) return interleaved();
-        else return interleaved().interleaved();
-    }
-
-private:
-    // The elements of the upper and the lower half of the rows in turns.
-    Square interleaved() const {
-        Square result;
-        for (int i = 0; i < N / 2; ++i) {
-            const auto a = rows[i], b = rows[i + N / 2];
-            if constexpr (N == 2) {
-                result.rows[2 * i] = __builtin_shufflevector(a, b, 0, 2);
-                result.rows[2 * i + 1] = __builtin_shufflevector(a, b, 1, 3);
-            } else {
-                result.rows[2 * i] = __builtin_shufflevector(a, b, 0, 4, 1, 5);
-                result.rows[2 * i + 1] = __builtin_shufflevector(a, b, 2, 6, 3, 7);
-            }
-        }
+        if constexpr (N == 2) return {{__builtin_shufflevector(rows[0], rows[1], 0, 2), __builtin_shufflevector(rows[0], rows[1], 1, 3)}};
+        Square result = *this;
+        if constexpr (N == 4) transpose(result.rows);
         return result;
     }
 };
