@@ -85,8 +85,8 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     if (withConstant<3, 6>(length, ofLength)) return;
     constexpr bool adjacent = elements == Elements::adjacent;
     if constexpr (array && elements != Elements::scattered)
-        if (count >= fullLanes<T> && !withConstant<1, 2>(length, ofLength))
-            if constexpr (!adjacent) withConstant<7, 8>(length, ofLength);
+        if (count >= fullLanes<T>) withConstant<1, 2>(length, ofLength);
+    if constexpr (array && elements == Elements::strided) withConstant<7, 7>(length, ofLength);
 
     if constexpr (adjacent) {
         if constexpr (array)
