@@ -12,7 +12,7 @@ inline bool exceeds(double work, int32_t cacheBytes) { return cacheBytes > 0 && 
 using Streamed = bool(Shape);
 template <bool answer> bool always(Shape) { return answer; }
 
-// `shape` is that of the source. Compiled in transposing.cpp.
+// `shape` is that of the source. Compiled in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed);
 
