@@ -79,24 +79,17 @@ private:
         constexpr Each each{A::array, X::array || !square, hasAdded};
         if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
             return nullptr;
-        else if constexpr (!square && whole) return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
         else {
-            constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
+            constexpr auto vectors = multiplyVectors < T, own, terms, !square && whole ? 0 : results, each, elements, Operands > ;
+            constexpr bool tiny = terms > 1 && terms < 4 && results > 1 && results < 4;
             if constexpr (sizeof(T) == 8) return vectors;
-            else {
-                constexpr auto sideBySide = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
-                constexpr bool tiny = terms < 4 && results < 4;
-                if constexpr (!A::array) {
-                    if constexpr (tiny && terms > 1 && results > 1 && !listed)
-                        return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>,
-                                                     Operands>;
-                    else if constexpr ((results < 4 && terms < 5) || (square && results > 4)) return sideBySide;
-                    else return vectors;
-                } else if constexpr (square && (tiny || (results == 5 && !A::transposed)))
-                    return multiplyPackedMatrices<T, own, terms, results, each, elements, (A::transposed ? vectors : sideBySide), Operands>;
-                else if constexpr (!A::transposed && (tiny || (square && results == 5))) return sideBySide;
-                else return vectors;
-            }
+            else if constexpr (!A::array && !listed && tiny)
+                return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
+            else if constexpr (!A::array && square && terms == 5)
+                return multiplySideBySide<T, own, terms, results, each, elements, Operands>;
+            else if constexpr (A::array && square && (tiny || (terms == 5 && !A::transposed)))
+                return multiplyPackedMatrices<T, own, terms, results, each, elements, vectors, Operands>;
+            else return vectors;
         }
     }
     // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
@@ -159,14 +152,13 @@ private:
             if (array && in != apart && (A::array || count > 1)) return multiplyMany<in>(count, given);
             const int terms = shape.terms, last = usual<all>(square, Place::last);
             if (square || terms < 8 || (terms == 8 && last == shape.results))
+
                 return rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](given, count, shape, last);
             multiplyAny<in>(count, given, shape);
         }
-        template <Layout in> [[gnu::noinline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
+        template <Layout in> [[gnu::always_inline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
             constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-            using Any = std::conditional_t<std::is_same_v<Description, PerElement>, Given, VectorOperands<T, Located>>;
-            constexpr Each any{A::array, true, hasAdded};  // a single vector is like many that lie on each other
-            multiplyAnyVectors<T, sums<T, Description, in>.others, any, elements, Any>({given.a, given.x, given.b, given.d}, count, shape);
+            multiplyAnyVectors<T, sums<T, Description, in>.others, {A::array || !hasAdded, true, hasAdded}, elements>(given, count, shape);
         }
         template <Layout in> void multiplyMany(int32_t count, const Given& given) const {
             if constexpr (array && in != apart) {
