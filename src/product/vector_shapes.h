@@ -52,7 +52,7 @@ constexpr int mostCopied = 2048;  // elements of a single matrix
 
 // As many results at a time as a register has lanes, while they are summed in the same steps.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
+[[gnu::noinline, gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
     const int terms = shape.terms, results = shape.results;
@@ -106,7 +106,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
             });
     }
 }
-// A function of its own, as many functions of the library share it.
+// The same for arrays of any kind. A function of its own, which many others share.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
     constexpr bool scattered = std::is_same_v<Operands, VectorOperands<T, Scattered>>;
