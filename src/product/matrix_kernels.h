@@ -234,7 +234,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
 // The kernels by order of additions, inner length (0: any) and number of columns.
 template <class T, template <class> class Array, Lie lie>
 constexpr auto productKernels = [] {
-    constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Alike<T>>;
+    constexpr bool apart = lie == Lie::apart;
     constexpr int count = std::size(orders), longest = apart ? 6 : 8;
     std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
