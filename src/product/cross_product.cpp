@@ -15,13 +15,18 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
 
         const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
+            using Triple = std::array<Side<T, lanes>, 3>;
+            const auto first = [](const auto& vectors) {
+                const auto element = [&](int j) { return forAll<Side<T, lanes>>(load(vectors.member(0).at(0, j))); };
+                return Triple{element(0), element(1), element(2)};
+            };
+            Triple a = first(x), b = first(y);  // a single vector is read once
             inGroups<lanes>(
-                objects, [&](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
-                    Side<T, lanes> a[3], b[3];
-                    loadRow<3>(a, together<elements>(x, first, group), 0);
-                    loadRow<3>(b, together<elements>(y, first, group), 0);
+                objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
+                    if constexpr (X::array) loadRow<3>(a.data(), together<elements>(x, begin, group), 0);
+                    if constexpr (Y::array) loadRow<3>(b.data(), together<elements>(y, begin, group), 0);
                     const Side<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                    storeRow<3>(product, together<elements>(results, first, group), 0);
+                    storeRow<3>(product, together<elements>(results, begin, group), 0);
                 });
         };
         const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);

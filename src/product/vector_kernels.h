@@ -6,7 +6,7 @@
 
 // Products d = A x + b whose sizes are constants.
 //
-// A kernel reads an object's vectors before it writes the results, so d may lie on x or b.
+// d may lie on x or b: a kernel reads all of x first, and each element of b before it writes the result in its place.
 namespace vmkm::product {
 
 // A single operand as the arrays beside it are described; `view` must outlive the result.
@@ -203,23 +203,13 @@ template <class T, Sums sums, int terms, int known, bool hasAdded, class Operand
             row.next();
             return total;
         };
-        if constexpr (known > 0) {
-            T added[known] = {}, totals[known];
-            const RowCursor addedFrom(b.member(k));
-            if constexpr (hasAdded)
-                for (int i = 0; i < known; ++i) added[i] = load(addedFrom.at(i));
-            for (int i = 0; i < known - 1; ++i) totals[i] = next.template operator()<false>(added[i]);
-            totals[known - 1] = next.template operator()<true>(added[known - 1]);
-            const RowCursor to(d.member(k));
-            for (int i = 0; i < known; ++i) store(to.at(i), totals[i]);
-        } else {
-            const auto added = b.member(k);
-            const auto to = d.member(k);
-            const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
-            int i = 0;
-            for (; i < usual; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
-            for (; i < shape.results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
-        }
+        const auto added = b.member(k);
+        const auto to = d.member(k);
+        const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
+        const int results = known ? known : shape.results, first = known ? known - 1 : usual;
+        int i = 0;
+        for (; i < first; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
+        for (; i < results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
     }
 }
 
