@@ -75,36 +75,15 @@ template <int known, bool adjacent, class Source, class Target>
                 else copyRow<known>(row(from, i), row(to, i), elements);
         }
     };
-    if constexpr (adjacent && known > 0) {  // no loop over the rows where there is one, or a square
+    // No loop over the rows where there is one, or a square.
+    if constexpr (adjacent ? known > 0 : !requires { src.elemStride, dst.elemStride; })
         if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
-        if constexpr (known <= 6)
-            if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
-    }
+    if constexpr (adjacent && known > 0 && known <= 6)
+        if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
     copy(rows);
 }
-template <bool adjacent, class Source, class Target>
-void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
-    const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    if (elements > 16 || !withConstant < adjacent ? 1 : 3, adjacent ? 16 : 6 > (elements, ofLength))
-        copyRows<0, adjacent>(src, dst, elements, rows, count);
-}
 
-template <class Source, class Target>
-[[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
-    if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
-        if (src.elemStride != size || dst.elemStride != size) return copyRows<false>(src, dst, shape.width, shape.height, count);
-
-        const std::ptrdiff_t rowBytes = shape.width * size, all = shape.elements();
-        const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
-        if constexpr (requires { src.objStride, dst.objStride; })
-            if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
-        if (gapless && (all * size <= 128 || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
-        copyRows<true>(src, dst, shape.width, shape.height, count);
-    } else {
-        copyRows<0, false>(src, dst, shape.width, shape.height, count);
-    }
-}
+// Compiled in copy.cpp, for all pairs of views.
+template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count);
 
 }  // namespace vmkm::move

@@ -1,3 +1,11 @@
+#include <emmintrin.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+#include "arithmetic/constants.h"
+#include "arithmetic/whole_row.h"
 #include "frame/checks.h"
 #include "frame/codes.h"
 #include "frame/entry.h"
@@ -5,6 +13,263 @@
 #include "vmkcore.h"
 
 namespace vmkm::move {
+
+template <class T, int N> struct Square {
+    Vector<T, N> rows[N];
+
+    static Square load(const T* src, std::ptrdiff_t stride) {
+        Square square;
+        for (int i = 0; i < N; ++i) std::memcpy(&square.rows[i], static_cast<const void*>(shifted(src, i * stride)), sizeof square.rows[i]);
+        return square;
+    }
+    void store(T* dst, std::ptrdiff_t stride) const {
+        for (int i = 0; i < N; ++i) std::memcpy(static_cast<void*>(shifted(dst, i * stride)), &rows[i], sizeof rows[i]);
+    }
+    // Past the caches. Only whole vectors need an alignment.
+    void stream(T* dst, std::ptrdiff_t stride) const {
+        const bool aligned = (reinterpret_cast<std::uintptr_t>(dst) | stride) % 16 == 0;
+        for (int i = 0; i < N; ++i) {
+            T* const to = shifted(dst, i * stride);
+            if (aligned) {
+                _mm_stream_si128(reinterpret_cast<__m128i*>(to), (__m128i)rows[i]);
+            } else {
+                long long halves[2];
+                std::memcpy(halves, &rows[i], sizeof halves);
+                for (int h = 0; h < 2; ++h) _mm_stream_si64(reinterpret_cast<long long*>(to) + h, halves[h]);
+            }
+        }
+    }
+    Square transposed() const {
+        if constexpr (N == 2) return {{__builtin_shufflevector(rows[0], rows[1], 0, 2), __builtin_shufflevector(rows[0], rows[1], 1, 3)}};
+        Square result = *this;
+        if constexpr (N == 4) transpose(result.rows);
+        return result;
+    }
+};
+
+// The largest square, of those that registers take, in `rows` x `columns` elements.
+template <class T> constexpr int squareIn(int rows, int columns) {
+    const int side = std::min({rows, columns, fullLanes<T>});
+    return side == 3 ? 2 : side;
+}
+
+// `streamed`: past the caches.
+template <int rows, int columns, bool streamed = false, class T>
+[[gnu::always_inline]] inline void transposePiece(const T* src, std::ptrdiff_t srcStride, T* dst, std::ptrdiff_t dstStride) {
+    constexpr int N = squareIn<T>(rows, columns);
+    if constexpr (rows > N) {
+        transposePiece<N, columns, streamed>(src, srcStride, dst, dstStride);
+        transposePiece<rows - N, columns, streamed>(shifted(src, N * srcStride), srcStride, dst + N, dstStride);
+    } else if constexpr (columns > N) {
+        transposePiece<rows, N, streamed>(src, srcStride, dst, dstStride);
+        transposePiece<rows, columns - N, streamed>(src + N, srcStride, shifted(dst, N * dstStride), dstStride);
+    } else if constexpr (N == 1) {
+        store(dst, load(src));
+    } else {
+        const auto square = Square<T, N>::load(src, srcStride).transposed();
+        if constexpr (streamed) square.stream(dst, dstStride);
+        else square.store(dst, dstStride);
+    }
+}
+
+// Asks for a block of memory ahead of its use, one cache line at a time, row after row.
+struct Prefetch {
+    static constexpr std::ptrdiff_t line = 64;
+    const char* row;
+    std::ptrdiff_t stride, bytes, at = 0;
+
+    void next() {
+        _mm_prefetch(row + at, _MM_HINT_T0);
+        at += line;
+        if (at >= bytes) at = 0, row += stride;
+    }
+};
+
+// Matrices go in pieces of 4 x 4 elements; the last ones of a row or a column reach back over elements that are done.
+constexpr std::ptrdiff_t side = 4;
+template <bool streamed, class T>
+[[gnu::always_inline]] inline void transposePieceAt(std::ptrdiff_t row, std::ptrdiff_t column, const Matrix<const T>& src,
+                                                    const Matrix<T>& dst, Shape shape) {
+    const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
+    transposePiece<side, side, streamed>(src.at(i, 0) + j, src.rowStride, dst.at(j, 0) + i, dst.rowStride);
+}
+template <class T> [[gnu::always_inline]] inline void transposeSmall(Matrix<const T> src, Matrix<T> dst, Shape shape) {
+    for (std::ptrdiff_t column = 0; column < shape.width; column += side)
+        for (std::ptrdiff_t row = 0; row < shape.height; row += side) transposePieceAt<false>(row, column, src, dst, shape);
+}
+
+// In strips of rows, which fill whole cache lines of the destination (of tall matrices, the first strip is shorter to end where
+// a line ends), and in bands of columns, 4 KiB wide, which keep to few pages. While one strip is transposed, the next comes from
+// memory, which the processor would not foresee.
+template <bool streamed, class T> [[gnu::noinline]] void transposeLarge(Matrix<const T> src, Matrix<T> dst, Shape shape) {
+    constexpr std::ptrdiff_t size = sizeof(T), band = 4096 / size;
+    const std::ptrdiff_t strip = shape.height <= 64 ? 64 : 32;
+    const std::ptrdiff_t lead = shape.height <= 128 ? 0 : reinterpret_cast<std::uintptr_t>(dst.base) % 64 / 16 * 16 / size;
+    const bool gapless = src.rowStride == shape.width * size && shape.width <= band;
+    for (std::ptrdiff_t left = 0; left < shape.width; left += band) {
+        const std::ptrdiff_t right = std::min<std::ptrdiff_t>(shape.width, left + band);
+        for (std::ptrdiff_t top = 0, bottom = strip - lead; top < shape.height; top = bottom, bottom += strip) {
+            bottom = std::min<std::ptrdiff_t>(shape.height, bottom);
+            Prefetch next{reinterpret_cast<const char*>(src.at(bottom, left)), src.rowStride,
+                          gapless ? std::numeric_limits<std::ptrdiff_t>::max() : (right - left) * size};
+            for (std::ptrdiff_t column = left; column < right; column += side)
+                for (std::ptrdiff_t row = top; row < bottom; row += side) {
+                    for (std::ptrdiff_t asked = 0; asked < side * side * size; asked += Prefetch::line) next.next();
+                    transposePieceAt<streamed>(row, column, src, dst, shape);
+                }
+        }
+    }
+}
+
+// Writes past the caches, in whole lines. What does not fill one goes through the caches, to meet its neighbours there.
+inline void stream(char* to, const char* from, std::ptrdiff_t bytes) {
+    constexpr std::ptrdiff_t line = 64;
+    std::ptrdiff_t at = std::min<std::ptrdiff_t>(bytes, -reinterpret_cast<std::uintptr_t>(to) % line);
+    if (at) std::memcpy(to, from, at);
+    for (; at + line <= bytes; at += line)
+        for (int part = 0; part < line; part += 16)
+            _mm_stream_si128(reinterpret_cast<__m128i*>(to + at + part),
+                             _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + at + part)));
+    if (at < bytes) std::memcpy(to + at, from + at, bytes - at);
+}
+
+// In which blocks a matrix is streamed through a buffer, as measured; none where that takes longer.
+constexpr std::ptrdiff_t bufferBytes = 12 << 10;
+template <class T> Shape bufferedBlock(const Matrix<const T>& src, const Matrix<T>& dst, Shape shape) {
+    constexpr std::ptrdiff_t size = sizeof(T), line = 64;
+    constexpr int32_t lineOfColumns = line / size;
+    if (dst.rowStride % 16 && shape.elements() * size <= bufferBytes) return shape;
+    if (shape.width * size > 4096 && shape.height * 16 * size <= bufferBytes) return {lineOfColumns, shape.height};
+    // The lines of a column get in each other's way in the caches.
+    if (src.rowStride % (size == 4 ? 1024 : 4096) == 0) return {lineOfColumns, 64};
+    return {0, 0};
+}
+template <class T> [[gnu::noinline]] void transposeBuffered(Matrix<const T> src, Matrix<T> dst, Shape shape, Shape block) {
+    constexpr std::ptrdiff_t size = sizeof(T), line = 64;
+    alignas(line) char buffer[bufferBytes];
+    // From the second one on, blocks begin where lines do.
+    const auto firstEnd = [](const void* base, int32_t length, int32_t all) {
+        return length - (length < all ? static_cast<std::ptrdiff_t>(reinterpret_cast<std::uintptr_t>(base) % line / size) : 0);
+    };
+    const std::ptrdiff_t ahead = block.height < shape.height ? block.height * src.rowStride
+                                 : block.width < shape.width ? 2 * line
+                                                             : shape.height * src.rowStride;
+    std::ptrdiff_t right = firstEnd(src.base, block.width, shape.width);
+    for (std::ptrdiff_t done = 0; done < shape.width; done = right, right += block.width) {
+        const std::ptrdiff_t columns = std::max(side, std::min<std::ptrdiff_t>(right, shape.width) - done);
+        const std::ptrdiff_t left = std::min(done, shape.width - columns);
+        std::ptrdiff_t bottom = firstEnd(dst.base, block.height, shape.height);
+        for (std::ptrdiff_t above = 0; above < shape.height; above = bottom, bottom += block.height) {
+            const std::ptrdiff_t rows = std::max(side, std::min<std::ptrdiff_t>(bottom, shape.height) - above);
+            const std::ptrdiff_t top = std::min(above, shape.height - rows), run = rows * size;
+            const Matrix<T> image{reinterpret_cast<T*>(buffer), run, size};
+            for (std::ptrdiff_t i = 0; i < rows; i += side) {
+                const std::ptrdiff_t row = std::min(i, rows - side);
+                for (int r = 0; r < side; ++r)
+                    for (std::ptrdiff_t at = 0; at < columns * size; at += line)
+                        _mm_prefetch(reinterpret_cast<const char*>(src.at(top + row + r, left)) + ahead + at, _MM_HINT_T1);
+                for (std::ptrdiff_t j = 0; j < columns; j += side) {
+                    const std::ptrdiff_t column = std::min(j, columns - side);
+                    transposePiece<side, side>(src.at(top + row, left + column), src.rowStride, image.at(column, row), run);
+                }
+            }
+            char* const to = reinterpret_cast<char*>(dst.at(left, top));
+            if (run == dst.rowStride) stream(to, buffer, columns * run);
+            else
+                for (std::ptrdiff_t j = 0; j < columns; ++j) stream(to + j * dst.rowStride, buffer + j * run, run);
+        }
+    }
+}
+
+// Calls `transpose` for each matrix.
+template <class Source, class Target, class Transpose>
+void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
+    const Source src = source;  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = target;
+    for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
+}
+
+// Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
+template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
+    constexpr int lanes = fullLanes<T>;
+    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
+    if constexpr (lanes == 4 && rows == 3 && columns == 3) {
+        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + 4);
+        const T last = load(src + 8);
+        WholeRow<T, 8>{__builtin_shufflevector(a, b, 0, 3, 6, 1), __builtin_shufflevector(a, b, 4, 7, 2, 5)}.store(dst);
+        store(dst + 8, last);
+    } else if constexpr (lanes == 2) {
+        constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
+        const auto take = [&]<int c>(Constant<c>) __attribute__((always_inline)) {
+            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : all;
+            constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+            WholeRow<T, end - begin> part;
+            forEachConstant<part.registers>([&](auto r) __attribute__((always_inline)) {
+                constexpr int e = begin + part.first(r);
+                part.part[r] = Vector<T, 2>{load(src + source(e)), load(src + source(e + 1))};
+            });
+            part.store(dst + begin);
+        };
+        take(Constant<0>{});
+        if constexpr (chunks > 1) take(Constant<1>{});
+        if constexpr (chunks > 2) take(Constant<2>{});
+    } else {
+        WholeRow<T, columns> from[rows];
+        forEachConstant<rows>([&](auto i) __attribute__((always_inline)) { from[i] = from[i].load(src + i * columns); });
+        forEachConstant<WholeRow<T, columns>::registers>([&](auto p) __attribute__((always_inline)) {
+            forEachConstant<WholeRow<T, rows>::registers>([&](auto q) __attribute__((always_inline)) {
+                constexpr int i = WholeRow<T, rows>::first(q), j = WholeRow<T, columns>::first(p);
+                Vector<T, lanes> tile[lanes];
+                for (int l = 0; l < lanes; ++l) tile[l] = from[std::min(i + l, rows - 1)].part[p];
+                transpose(tile);
+                for (int l = 0; l < std::min(lanes, columns); ++l)
+                    WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
+            });
+        });
+    }
+}
+
+// The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
+template <class Source> constexpr int longest = std::is_same_v<Source, Strided<typename Source::Element>> ? 9 : 6;
+template <class Source, class Target, int rows, int columns>
+[[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
+    transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
+}
+template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    constexpr int lengths = longest<Source> - 1;
+    return std::array{&transposeAll<Source, Target, 2 + i / lengths, 2 + i % lengths>...};
+}
+(std::make_integer_sequence<int, (longest<Source> - 1) * (longest<Source> - 1)>{});
+
+// The exports below use it for two strided operands, and for two with a pointer per object.
+template <class Source, class Target>
+[[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
+    using T = typename Target::Element;
+    constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
+    constexpr std::ptrdiff_t size = sizeof(T);
+
+    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest<Source> &&
+        src.rowStride == shape.width * size && dst.rowStride == shape.height * size)
+        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest<Source> - 1) + shape.width - 2](src, dst, count);
+    const auto ofOrder = [&]<int n>(Constant<n>) {
+        transposeEach(src, dst, count,
+                      [](const auto& from, const auto& to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
+    };
+    if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
+    if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
+    if (shape.elements() * size <= small)
+        return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
+    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
+        if (!streamed(shape)) return transposeLarge<false>(from, to, shape);
+        const Shape block = bufferedBlock(from, to, shape);
+        if (block.width) transposeBuffered(from, to, shape, block);
+        else transposeLarge<true>(from, to, shape);
+    });
+    _mm_sfence();  // the caller's later stores come after the streamed ones
+}
+template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
+
 namespace {
 
 int32_t cacheBytes() {
@@ -14,17 +279,16 @@ int32_t cacheBytes() {
 }
 
 // Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
-template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
+template <class Many> Streamed* streamedFloats(Shape shape, int32_t count) {
     constexpr double alwaysFits = 131072;
-    const double matrix = 8.0 * shape.width * shape.height, all = matrix * count;  // bytes of source and destination
+    const double all = 8.0 * shape.width * shape.height * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
-    const bool streamed = std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes());
-    const bool tooSmall = std::min(shape.width, shape.height) <= 128;
-    transposeMatrices(src, dst, shape, count, [=] {
-        if (streamed || tooSmall) return streamed;
+    if (std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes())) return always<true>;
+    if (std::min(shape.width, shape.height) <= 128) return always<false>;
+    return [](Shape one) {
         const int32_t cache = cacheBytes();
-        return cache > 0 && matrix > cache;
-    });
+        return cache > 0 && 8.0 * one.width * one.height > cache;
+    };
 }
 
 template <class X> struct Transpose {
@@ -36,7 +300,8 @@ template <class X> struct Transpose {
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
-                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.objects);
+                if constexpr (std::is_same_v<T, float>)
+                    transposeMatrices(from, to, shape, count.objects, streamedFloats<CountOf<X>>(shape, count.objects));
                 else transposeMatrices(from, to, shape, count.objects);
                 return vmkmOk;
             }

@@ -235,7 +235,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
 template <class T, template <class> class Array, Lie lie>
 constexpr auto productKernels = [] {
     constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Alike<T>>;
-    constexpr int count = apart ? 2 : general && lie == Lie::rows ? std::size(orders) : 5, longest = apart ? 6 : 8;
+    constexpr int count = std::size(orders), longest = apart ? 6 : 8;
     std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
         if constexpr (isNeeded<T, Array, lie>(order, inner, columns)) {

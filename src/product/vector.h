@@ -79,24 +79,17 @@ private:
         constexpr Each each{A::array, X::array || !square, hasAdded};
         if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
             return nullptr;
-        else if constexpr (!square && whole) return multiplyVectors<T, own, terms, 0, each, elements, Operands>;
         else {
-            constexpr auto vectors = multiplyVectors<T, own, terms, results, each, elements, Operands>;
-            if constexpr (sizeof(T) == 8) return vectors;
-            else {
-                constexpr auto sideBySide = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
-                constexpr bool tiny = terms < 4 && results < 4;
-                if constexpr (!A::array) {
-                    if constexpr (tiny && terms > 1 && results > 1 && !listed)
-                        return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>,
-                                                     Operands>;
-                    else if constexpr ((results < 4 && terms < 5) || (square && results > 4)) return sideBySide;
-                    else return vectors;
-                } else if constexpr (square && (tiny || (results == 5 && !A::transposed)))
-                    return multiplyPackedMatrices<T, own, terms, results, each, elements, (A::transposed ? vectors : sideBySide), Operands>;
-                else if constexpr (!A::transposed && (tiny || (square && results == 5))) return sideBySide;
-                else return vectors;
-            }
+            constexpr int known = square || !whole ? results : 0;
+            constexpr auto vectors = multiplyVectors<T, own, terms, known, each, elements, Operands>;
+            constexpr bool tiny = terms > 1 && terms < 4 && results > 1 && results < 4;
+            if constexpr (sizeof(T) == 8 || !(tiny || (square && terms == 5))) return vectors;
+            else if constexpr (A::array && square && (tiny || !A::transposed))
+                return multiplyPackedMatrices<T, own, terms, each, elements, vectors, Operands>;
+            else if constexpr (A::array) return vectors;
+            else if constexpr (tiny && !listed)
+                return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
+            else return multiplySideBySide<T, own, terms, each, elements, Operands>;
         }
     }
     // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
@@ -105,18 +98,20 @@ private:
     }
     (std::make_integer_sequence<int, 8 * mostTerms>{});
 
-    // The kernels of single objects, and of elements that lie apart: by terms, then those of squares.
+    // The kernels of single objects, and of elements that lie apart: by terms, and for squares from 2 to 6.
     template <class T, Sums all, class Operands> static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
-        constexpr auto of = []<int terms>() {
-            constexpr Sums own = Sums{nullptr, all.others}.of<T>(terms, 3);
-            if constexpr (terms <= 8) return multiplyRows<T, own, terms, 0, hasAdded, Operands>;
-            else if constexpr (array && !A::array)
-                return multiplyVectors<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, each, Adjacent::none, Operands>;
-            else return multiplyRows<T, Sums{all.squares, Summing::oneByOne}, terms - 7, terms - 7, hasAdded, Operands>;
-        };
-        return std::array<VectorKernel<Operands>*, sizeof...(i)>{of.template operator()<i + 1>()...};
+        constexpr Sums own{nullptr, all.others};
+        return std::array<VectorKernel<Operands>*, sizeof...(i)>{
+            multiplyRows<T, own.template of<T>(i + 1, 3), i + 1, 0, hasAdded, Operands>...};
     }
-    (std::make_integer_sequence<int, 13>{});
+    (std::make_integer_sequence<int, 8>{});
+    template <class T, Sums all, class Operands> static constexpr auto squareKernels = []<int... i>(std::integer_sequence<int, i...>) {
+        constexpr Sums own{all.squares, Summing::oneByOne};
+        using Kernels = std::array<VectorKernel<Operands>*, sizeof...(i)>;
+        if constexpr (array && !A::array) return Kernels{multiplyVectors<T, own, i + 2, i + 2, each, Adjacent::none, Operands>...};
+        else return Kernels{multiplyRows<T, own, i + 2, i + 2, hasAdded, Operands>...};
+    }
+    (std::make_integer_sequence<int, 5>{});
 
     // What the road of a call leads to.
     template <class T, class Description> struct Run {
@@ -156,17 +151,16 @@ private:
         template <Layout in> [[gnu::always_inline]] void multiplyIn(int32_t count, const Given& given) const {
             constexpr Sums all = sums<T, Description, in>;
             const bool square = all.areSquares(shape.terms, shape.results);
-            if (array && in != apart && (A::array || count > 1)) return multiplyMany<in>(count, given);
             const int terms = shape.terms, last = usual<all>(square, Place::last);
-            if (square || terms < 8 || (terms == 8 && last == shape.results))
-                return rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](given, count, shape, last);
+            if constexpr (array && in != apart) {
+                if (A::array || count > 1 || square) return multiplyMany<in>(count, given);
+            } else if (square) return squareKernels<T, all, Given>[terms - 2](given, count, shape, last);
+            if (terms < 8 || (terms == 8 && last == shape.results)) return rowKernels<T, all, Given>[terms - 1](given, count, shape, last);
             multiplyAny<in>(count, given, shape);
         }
-        template <Layout in> [[gnu::noinline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
+        template <Layout in> [[gnu::always_inline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
             constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-            using Any = std::conditional_t<std::is_same_v<Description, PerElement>, Given, VectorOperands<T, Located>>;
-            constexpr Each any{A::array, true, hasAdded};  // a single vector is like many that lie on each other
-            multiplyAnyVectors<T, sums<T, Description, in>.others, any, elements, Any>({given.a, given.x, given.b, given.d}, count, shape);
+            multiplyAnyVectors<T, sums<T, Description, in>.others, {A::array || !hasAdded, true, hasAdded}, elements>(given, count, shape);
         }
         template <Layout in> void multiplyMany(int32_t count, const Given& given) const {
             if constexpr (array && in != apart) {
@@ -178,7 +172,7 @@ private:
 
                 const auto rows = [&](int32_t objects, const Given& those, int usually) {
                     if (terms > 8 || (terms == 8 && usually < results)) return multiplyAny<in>(objects, those, shape);
-                    rowKernels<T, all, Given>[square ? terms + 6 : terms - 1](those, objects, shape, usually);
+                    rowKernels<T, all, Given>[terms - 1](those, objects, shape, usually);
                 };
                 const int many = count - (count % 2 && pairs != last);
                 const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;

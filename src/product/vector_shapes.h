@@ -52,7 +52,7 @@ constexpr int mostCopied = 2048;  // elements of a single matrix
 
 // As many results at a time as a register has lanes, while they are summed in the same steps.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
+[[gnu::noinline, gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
     const int terms = shape.terms, results = shape.results;
@@ -64,7 +64,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                 for (int l = 0; l < terms; ++l) columns[l * results + i] = load(matrix.at(i, l));
             const Strided<const T> copy{columns, 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
             const Located<const T> a{copy};
-            return multiplyAnyVectors<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
+            return multiplyLocated<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
         }
     const int usualOf[]{usualResults(summing, results, Place::first), usualResults(summing, results, Place::second),
                         usualResults(summing, results, Place::last)};
@@ -105,6 +105,13 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t l) { return load(matrix.at(i, l)) * load(vector.at(0, l)); }));
             });
     }
+}
+// The same for arrays of any kind. A function of its own, which many others share.
+template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
+[[gnu::noinline]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
+    constexpr bool scattered = std::is_same_v<Operands, VectorOperands<T, Scattered>>;
+    using Any = std::conditional_t<scattered, Operands, VectorOperands<T, Located>>;
+    multiplyLocated<T, summing, each, adjacent, Any>({o.a, o.x, o.b, o.d}, count, shape);
 }
 
 }  // namespace vmkm::product

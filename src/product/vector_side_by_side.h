@@ -1,7 +1,7 @@
 #pragma once
 #include "product/vector_kernels.h"
 
-// Products d = A x + b of a few small sizes, objects side by side: faster where one object alone would leave lanes empty.
+// Products d = A x + b of a few small sizes in 32f, objects side by side: faster where one object alone would leave lanes empty.
 namespace vmkm::product {
 
 // Each element of a single matrix, in all lanes of a register of its own.
@@ -32,66 +32,60 @@ template <class A, class X, class D> struct PackedOperands {
     const D& d;
 };
 
-// Objects side by side.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
+// Squares of order n, objects side by side. An array of matrices has no gaps in them.
+template <class T, Sums sums, int n, Each each, Adjacent adjacent, class Operands>
 [[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
     constexpr int lanes = fullLanes<T>;
-    constexpr bool rows = adjacent == Adjacent::rows;
-    constexpr bool run = each.matrix && terms * results < 10 && !requires { o.a.rowStride; };  // no gaps in A
+    constexpr bool rowByRow = each.matrix && n > 3;  // more rows take too many registers
     using Value = Vector<T, lanes>;
-    std::array<Value, terms * results> matrix;
-    Value vector[terms];
-    if constexpr (!each.matrix) matrix = elementsOf<Value, terms * results, terms>(o.a.member(0));
+    std::array<Value, n * n> matrix;
+    Value vector[n];
+    if constexpr (!each.matrix) matrix = elementsOf<Value, n * n, n>(o.a.member(0));
     if constexpr (!each.vector)
-        for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
+        for (int j = 0; j < n; ++j) vector[j] = filled(load(o.x.member(0).base + j));
     const auto step =
         [&, a = o.a, x = o.x, b = o.b, d = o.d ](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
-        if constexpr (each.vector) loadAdjacent<terms, lanes, T>(vector, [o = members(x, first, group)](int l) { return o[l].base; });
-        if constexpr (run)
-            loadAdjacent<terms * results, lanes, T>(matrix.data(), [o = members(a, first, group)](int l) { return o[l].base; });
-        const auto to = members(d, first, group);
-        forEachConstant<(results + lanes - 1) / lanes>([&](auto block) __attribute__((always_inline)) {
-            constexpr int i = block * lanes, size = std::min(lanes, results - i);
-            Value totals[size], added[size];
-            if constexpr (each.hasAdded)
-                loadAdjacent<size, lanes, T>(added, [o = members(b, first, group)](int l) { return o[l].base + i; });
-            forEachConstant<size>([&](auto r) __attribute__((always_inline)) {
-                constexpr int row = i + r;
-                if constexpr (each.matrix && !run)
-                    loadAdjacent<terms, lanes, T>(&matrix[row * terms], [o = members(a, first, group)](int l) { return o[l].at(row, 0); });
-                Products<T, terms> products;
-                products.ofColumns(
-                    vector, [&](int j)
-                                __attribute__((always_inline)) { return matrix[run && !rows ? j * results + row : row * terms + j]; });
-                if constexpr (each.hasAdded) products.added = added[r];
-                constexpr bool own = row == results - 1 && sums.template lastRowDiffers<T>(terms, results);
-                totals[r] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
-            });
-            storeAdjacent<size, lanes, T>(totals, [&](int l) { return to[l].base + i; });
+        const auto read = [&]<int size>(Value * elements, const auto& from, int begin = 0) __attribute__((always_inline)) {
+            loadAdjacent<size, lanes, T>(elements, [o = members(from, first, group), begin](int l) { return o[l].base + begin; });
+        };
+        Value added[n], totals[n];
+        if constexpr (each.vector) read.template operator()<n>(vector, x);
+        if constexpr (each.matrix && !rowByRow) read.template operator()<n * n>(matrix.data(), a);
+        if constexpr (each.hasAdded) read.template operator()<n>(added, b);
+        forEachConstant<n>([&](auto i) __attribute__((always_inline)) {
+            if constexpr (rowByRow) read.template operator()<n>(&matrix[i * n], a, i * n);
+            Products<T, n> products;
+            products.ofColumns(
+                vector, [&](int j) __attribute__((always_inline)) {
+                    return matrix[each.matrix && adjacent == Adjacent::columns ? j * n + i : i * n + j];
+                });
+            if constexpr (each.hasAdded) products.added = added[i];
+            constexpr bool own = i == n - 1 && sums.template lastRowDiffers<T>(n, n);
+            totals[i] = sum<orderOf<T, sums, n, n, own, each.hasAdded>>(products);
         });
+        storeAdjacent<n, lanes, T>(totals, [to = members(d, first, group)](int l) { return to[l].base; });
     };
     inGroups<lanes>(count, step);
 }
 // The same for matrices without gaps and, where they have object strides, arrays without gaps; or else by the kernel `others`.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
+template <class T, Sums sums, int n, Each each, Adjacent adjacent, auto* others, class Operands>
 void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t E = sizeof(T), matrix = terms * results * E;
-    constexpr bool rows = adjacent == Adjacent::rows;
-    constexpr std::ptrdiff_t row = rows ? terms * E : E, elem = rows ? E : results * E;
-    if (o.a.rowStride != row || o.a.elemStride != elem) return others(o, count, shape, usual);
-    const auto multiply = [&](const auto& a, const auto& x, const auto& d) {
-        using Packed = PackedOperands<std::remove_cvref_t<decltype(a)>, std::remove_cvref_t<decltype(x)>, std::remove_cvref_t<decltype(d)>>;
-        multiplySideBySide<T, sums, terms, results, each, adjacent, Packed>({a, x, x, d}, count, shape, usual);
+    constexpr std::ptrdiff_t elem = sizeof(T), vector = n * elem, matrix = n * vector;
+    constexpr std::ptrdiff_t rowStride = adjacent == Adjacent::rows ? vector : elem,
+                             elemStride = adjacent == Adjacent::rows ? elem : vector;
+    if (o.a.rowStride != rowStride || o.a.elemStride != elemStride) return others(o, count, shape, usual);
+    const auto multiply = [&]<class A, class X, class D>(const A& a, const X& x, const D& d) {
+        multiplySideBySide<T, sums, n, each, adjacent, PackedOperands<A, X, D>>({a, x, x, d}, count, shape, usual);
     };
     if constexpr (requires { o.a.objects; }) {
         if (o.a.objStep != 1 || o.d.objStep != 1 || (each.vector && o.x.objStep != 1)) return others(o, count, shape, usual);
-        multiply(PackedRows<const T, row, elem>{o.a.objects, o.a.offset}, PackedRows<const T, 0, E>{o.x.objects, o.x.offset},
-                 PackedRows<T, 0, E>{o.d.objects, o.d.offset});
+        multiply(PackedRows<const T, rowStride, elemStride>{o.a.objects, o.a.offset}, PackedRows<const T, 0, elem>{o.x.objects, o.x.offset},
+                 PackedRows<T, 0, elem>{o.d.objects, o.d.offset});
     } else {
-        if (o.a.objStride != matrix || (each.vector && o.x.objStride != terms * E) || o.d.objStride != results * E)
+        if (o.a.objStride != matrix || (each.vector && o.x.objStride != vector) || o.d.objStride != vector)
             return others(o, count, shape, usual);
-        multiply(Packed<const T, matrix, row, elem>{o.a.base}, Packed<const T, terms * E, 0, E>{o.x.base},
-                 Packed<T, results * E, 0, E>{o.d.base});
+        multiply(Packed<const T, matrix, rowStride, elemStride>{o.a.base}, Packed<const T, vector, 0, elem>{o.x.base},
+                 Packed<T, vector, 0, elem>{o.d.base});
     }
 }
 

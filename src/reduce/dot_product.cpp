@@ -39,7 +39,8 @@ template <class X, class Y> struct DotProduct {
                 reduceVectors<Short, steps<X, T>(elements), Product, Plain, elements>(length.length, results.base, objects, x, others);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (count.objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce(OfAligned{});
+                if (length.length >= 3 && length.length <= 6 && count.objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0)
+                    return reduce(OfAligned{});
             reduce(Short<X, Y, T, D, elements>{});
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);

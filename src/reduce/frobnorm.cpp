@@ -140,16 +140,12 @@ private:
         constexpr int lanes = fullLanes<T>;
         constexpr bool wide = std::is_same_v<D, PerObject>;
         constexpr int step = wide ? lanes : 2 * lanes;
-        std::ptrdiff_t done = 0;
-        withConstant<0, step - 1>(elements % step, [&](auto rest) {
-            done = reduceGroups<Root>(
-                dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                    const AdjacentTerms<Square, T, lanes> squares(k, view);
-                    if constexpr (wide) return wideSum(squares, elements, rest);
-                    else return continuedSum(squares, elements, rest);
-                });
-        });
-        return done;
+        return reduceGroups<Root>(
+            dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                const AdjacentTerms<Square, T, lanes> squares(k, view);
+                if constexpr (wide) return wideSum(squares, elements, elements % step);
+                else return continuedSum(squares, elements, elements % step);
+            });
     }
 
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {

@@ -44,23 +44,30 @@ template <int step, int partials, class Terms>
     return result;
 }
 
-// Adds the `count` terms from `offset` on, one after the other.
+// Adds the `count` terms from `offset` on, one after the other; of groups, these are fewer than eight.
 template <class Terms, class Count>
 [[gnu::always_inline]] inline auto addInTurn(typename Terms::value_type sum, const Terms& terms, std::ptrdiff_t offset, Count count) {
-    if constexpr (!requires { Count::value; }) {
-        for (std::ptrdiff_t j = 0; j < count; ++j) sum = sum + terms.template row<1>(offset + j * terms.size)[0];
-    } else if constexpr (Count::value > 0) {
-        const auto row = terms.template row<Count::value>(offset);
-        for (int j = 0; j < Count::value; ++j) sum = sum + row[j];
+    const auto add = [&]<int n>(Constant<n>) __attribute__((always_inline)) {
+        const auto row = terms.template row<n>(offset);
+        for (int j = 0; j < n; ++j) sum = sum + row[j];
+        offset += n * terms.size;
+    };
+    if constexpr (requires { Count::value; }) {
+        add(count);
+    } else if constexpr (Terms::group == 1) {
+        for (; count > 0; --count) add(Constant<1>{});
+    } else {
+        if (count >= 4) add(Constant<4>{});
+        withConstant<1, 3>(count % 4, add);
     }
     return sum;
 }
 
-// What follows are the orders of additions of runs of `length` terms. `rest` is what whole steps leave, a constant in groups.
+// What follows are the orders of additions of runs of `length` terms. `rest` is what whole steps leave.
 
 // The same as sumIn<T, by> of each member.
-template <Stepping by, class Terms, class Rest>
-[[gnu::always_inline]] inline auto sumInSteps(const Terms& terms, std::ptrdiff_t length, Rest rest) {
+template <Stepping by, class Terms>
+[[gnu::always_inline]] inline auto sumInSteps(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest) {
     constexpr int lanes = Terms::lanes;
     const std::ptrdiff_t whole = (length - rest) * terms.size;
     typename Terms::value_type total{};
@@ -69,7 +76,7 @@ template <Stepping by, class Terms, class Rest>
 }
 
 // The rest goes to the first partial sum.
-template <class Terms, class Rest> [[gnu::always_inline]] inline auto continuedSum(const Terms& terms, std::ptrdiff_t length, Rest rest) {
+template <class Terms> [[gnu::always_inline]] inline auto continuedSum(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest) {
     const std::ptrdiff_t whole = (length - rest) * terms.size;
     const typename Terms::value_type start{};
     if (!whole) return addInTurn(start, terms, 0, rest);
@@ -79,8 +86,8 @@ template <class Terms, class Rest> [[gnu::always_inline]] inline auto continuedS
 }
 
 // Eight registers of partial sums, then one for what is left; fewer terms than fill the eight are added one by one.
-template <class Terms, class Rest>
-[[gnu::always_inline]] inline auto wideSum(const Terms& terms, std::ptrdiff_t length, Rest rest,
+template <class Terms>
+[[gnu::always_inline]] inline auto wideSum(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest,
                                            typename Terms::value_type total = typename Terms::value_type{}) {
     constexpr int lanes = Terms::lanes;
     constexpr std::ptrdiff_t part = lanes * terms.size;

@@ -85,17 +85,16 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     if (withConstant<3, 6>(length, ofLength)) return;
     constexpr bool adjacent = elements == Elements::adjacent;
     if constexpr (array && elements != Elements::scattered)
-        if (count >= fullLanes<T> && !withConstant<1, 2>(length, ofLength)) withConstant<7, adjacent ? 7 : 8>(length, ofLength);
+        if (count >= fullLanes<T>) withConstant<1, 2>(length, ofLength);
+    if constexpr (array && elements == Elements::strided) withConstant<7, 7>(length, ofLength);
 
     if constexpr (adjacent) {
         if constexpr (array)
-            if (count >= fullLanes<T> && length > 7)
-                withConstant<0, 7>(length % 8, [&](auto rest) {
-                    done = reduceGroups<Finish>(
-                        dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                            return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, rest);
-                        });
-                });
+            if (count >= fullLanes<T> && length > 6)
+                done = reduceGroups<Finish>(
+                    dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                        return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, length % 8);
+                    });
         for (; done < count; ++done)
             store(dst + done,
                   Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(done, views...), length, length % 8)));
