@@ -18,16 +18,16 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-// Rows of adjacent elements. Those of a single object lie like an array.
-template <class Op, class View, class... Sources>
-void combineAdjacent(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+// Rows of adjacent elements, up to `most` registers in loops of their own. Those of a single object lie like an array.
+template <class Op, int most, class View, class... Sources>
+void combineAdjacent(Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
     std::ptrdiff_t length = shape.width, rows = shape.height;
     if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
     if constexpr (strided<View>)
-        if (count == 1 && rows > 1) return combineRow<Op>(length, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
-    if (rows == 1) combineRow<Op>(length, count, dst, source...);
-    else combinePieces<Op>(rows, length, length, count, dst, source...);
+        if (count == 1 && rows > 1) return combineRow<Op, most>(length, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
+    if (rows == 1) combineRow<Op, most>(length, count, dst, source...);
+    else combinePieces<Op, most>(rows, length, length, count, dst, source...);
 }
 
 // The loop for small squares without gaps; other shapes have none.
@@ -64,9 +64,8 @@ template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element), column = shape.height * sizeof(typename View::Element);
     const auto gapless = [=](const auto& view) { return rowsFollow(view, row) || elementsFollow(view, column); };
-    if (dst.rowStride == row && (gapless(source) && ...)) {
+    if (dst.rowStride == row && (gapless(source) && ...))
         if (const auto loop = squareLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
-    }
     combineLargeTransposed(op, shape, count, dst, source...);
 }
 
@@ -86,11 +85,12 @@ template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    constexpr int most = matrices ? mostRegisters : 4;
     const Shape shape = extent;
     if constexpr (matrices)
         if (shape.width == 1 && shape.height > 1) return combineColumn(op, shape, count, dst, source...);
     if (dst.elemStride == size) {
-        if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, shape, count, dst, source...);
+        if ((elementsFollow(source, size) && ...)) return combineAdjacent<Op, most>(shape, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
                 return combineBesideTransposed(op, shape, count, dst, source...);

@@ -11,8 +11,11 @@ template <class Row, class View> auto held(const Row&, const View& view) {
     return [=](std::ptrdiff_t k) __attribute__((always_inline)) { return firstRow(view, k); };
 }
 template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {
-    std::ptrdiff_t step = array.objStep * sizeof(T*);
-    asm("" : "+r"(step));  // or GCC makes every loop twice, for a step of one
+    std::ptrdiff_t step = sizeof(T*);
+    if constexpr (std::is_const_v<T>) {  // may be a single object
+        step *= array.objStep;
+        asm("" : "+r"(step));  // else GCC makes every loop twice, for a step of one
+    }
     return [ objects = array.objects, step, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
         return shifted(*shifted(objects, k * step), offset);
     };
@@ -37,9 +40,10 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
     (held(row, to), held(row, from)...);
 }
 
-// The loop for rows of this length: few sizes are known when this is compiled, and each has its own.
+// The loop for rows of this length: few sizes are known when this is compiled, and each has its own. What is shared has none for any
+// length.
 template <class View, class... Sources> using Loop = void(std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <class Op, int most = mostRegisters, class View, class... Sources>
+template <class Op, int most, class View, class... Sources>
 [[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
     const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, most + 1);
@@ -49,23 +53,19 @@ template <class Op, int most = mostRegisters, class View, class... Sources>
     return withConstant<1, most>(registers, [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; });
 }
 
-// What is shared stays in registers, up to `mostHeld`.
-template <class Op, int mostHeld = 0, class View, class... Sources>
+template <class Op, int most, class View, class... Sources>
 [[gnu::always_inline]] inline void combineRow(std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
-    if constexpr (!(isShared<Sources> || ...)) return loopFor<Op>(length, dst, source...)(length - lanes, count, dst, source...);
-    else if (length > mostHeld * lanes) return combineRow<Op>(length, count, dst, unmarked(source)...);
-    else if constexpr (mostHeld > 0) loopFor<Op, mostHeld>(length, dst, source...)(length - lanes, count, dst, source...);
+    loopFor<Op, most>(length, dst, source...)(length - fullLanes<typename View::Element>, count, dst, source...);
 }
 
 // Rows in pieces, a block of members at a time so that it stays in the first cache.
-template <class Op, class View, class... Sources>
+template <class Op, int most, class View, class... Sources>
 void combinePieces(std::ptrdiff_t rows, std::ptrdiff_t length, std::ptrdiff_t piece, std::ptrdiff_t count, const View& dst,
                    const Sources&... source) {
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
     for (std::ptrdiff_t j = 0; j < length; j += piece) {
         const std::ptrdiff_t here = std::min(piece, length - j);
-        const auto loop = loopFor<Op>(here, dst, source...);
+        const auto loop = loopFor<Op, most>(here, dst, source...);
         for (std::ptrdiff_t k = 0; k < count; k += block)
             for (std::ptrdiff_t i = 0; i < rows; ++i)
                 loop(here - lanes, std::min(block, count - k), rowsAt(dst.from(k), i, j), rowsAt(source.from(k), i, j)...);

@@ -85,15 +85,17 @@ bool combineHeld(Op op, Extent extent, std::ptrdiff_t count, const View& dst, co
             if (!withConstant<2, 6>(elements, join))
                 if constexpr (matrices) withConstant<9, 9>(elements, join);
             if (done == count) return true;
-            if (done) return combineRow<Op>(elements, count - done, dst.from(done), source.from(done)...), true;
+            if (done) return combineRow<Op, 4>(elements, count - done, dst.from(done), unmarked(source.from(done))...), true;
         }
     if constexpr (matrices && ((isShared<Sources> && isMatrix<Sources>) || ...)) {
         constexpr std::ptrdiff_t most = mostHeld * lanes, few = 8;  // members
         const std::ptrdiff_t pieces = (elements + most - 1) / most;
         if (pieces > 1 && count >= few)
-            return combinePieces<Op>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
+            return combinePieces<Op, most / lanes>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
     }
-    return combineRow<Op, mostHeld>(elements, count, dst, source...), true;
+    if constexpr (mostHeld > 0)
+        if (elements <= mostHeld * lanes) return combineRow<Op, mostHeld>(elements, count, dst, source...), true;
+    return false;
 }
 
 }  // namespace vmkm::elementwise
