@@ -157,10 +157,11 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
 }
 
 // The same for any inner length: b is read again for each row.
-template <class T, template <class> class Array, Lie lie, Stepping order, int columns>
+template <class T, template <class> class Array, Lie lie, Stepping order, int most>
 void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                  std::ptrdiff_t inner, std::ptrdiff_t) {
-    using Result = WholeRow<T, columns>;
+                  std::ptrdiff_t inner, std::ptrdiff_t given) {
+    using Result = WholeRow<T, most>;
+    const std::ptrdiff_t columns = most % fullLanes<T> ? most : given;
     const auto all = as, others = bs;
     const auto results = ds;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
@@ -169,25 +170,25 @@ void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Arra
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
             const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
                 if constexpr (lie == Lie::apart) return load(a.at(i, l)) * Result::gather([=](int j) { return b.at(l, j); });
-                else return load(a.at(i, l)) * Result::load(b.at(l, 0));
+                else return load(a.at(i, l)) * Result::load(b.at(l, 0), columns);
             };
             const Result row = sumIn<T, order>(inner, term);
             if constexpr (lie == Lie::apart) row.scatter([=](int j) { return d.at(i, j); });
-            else row.store(d.at(i, 0));
+            else row.store(d.at(i, 0), columns);
         }
     }
 }
 
 // The same as dot products of the rows of a with the columns of b, where the elements of both are adjacent: the partial sums are lanes. For
 // few rows.
-template <class T, template <class> class Array, Stepping order, int inner>
+template <class T, template <class> class Array, Stepping order>
 void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                    std::ptrdiff_t length, std::ptrdiff_t columns) {
+                    std::ptrdiff_t inner, std::ptrdiff_t columns) {
     constexpr int lanes = fullLanes<T>, registers = order.partials / lanes;
     using Register = Vector<T, lanes>;
     const auto a = as, b = bs;
     const auto d = ds;
-    const std::ptrdiff_t n = inner ? inner : length, whole = registers ? n / order.step * order.step : 0;
+    const std::ptrdiff_t whole = registers ? inner / order.step * order.step : 0;
     for (std::ptrdiff_t k = 0; k < count; ++k)
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
             const auto from = a.member(k);
@@ -215,7 +216,7 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
                     transpose(sums);
                     total = sum<partialsOrder<T, lanes>()>(sums);
                 }
-                for (std::ptrdiff_t l = whole; l < n; ++l)
+                for (std::ptrdiff_t l = whole; l < inner; ++l)
                     total += load(from.at(i, l)) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
                 if (left >= lanes) WholeRow<T, lanes>{{total}}.store(to);
                 else
@@ -250,7 +251,7 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::adjacent && columns <= 4 && (order == 1 || partials >= lanes);
     if (!general && !square && (inner > 4 || columns > 4)) return false;
-    if (order == 1) return inner < lanes || !general;
+    if (order == 1) return inner < lanes || (!general && inner <= 4);
     return order < 5 && inner >= lanes && (partials == lanes || (partials == 8 && inner == 8));
 }
 
@@ -266,7 +267,7 @@ constexpr auto productKernels = [] {
                                                            ? columns
                                                            : (columns + lanes - 1) / lanes * lanes;
             if constexpr (inner) table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, most>;
-            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], columns>;
+            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], most>;
         }
     };
     [&]<int... i>(std::integer_sequence<int, i...>) {
@@ -278,15 +279,11 @@ constexpr auto productKernels = [] {
 
 template <class T, template <class> class Array>
 constexpr auto dotsKernels = [] {
-    std::array<std::array<ProductKernel<T, Array>*, 9>, std::size(orders)> table{};
-    const auto make = [&]<int order, int inner>() {
+    std::array<ProductKernel<T, Array>*, std::size(orders)> table{};
+    forEachConstant<std::size(orders)>([&](auto order) {
         constexpr int partials = orders[order].partials;
-        constexpr bool inLanes = partials >= fullLanes<T>;
-        if constexpr (inner ? std::is_same_v<Array<T>, Strided<T>> && inLanes && partials <= inner && order < 5 : inLanes || partials == 1)
-            table[order][inner] = multiplyByDots<T, Array, orders[order], inner>;
-    };
-    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 9, i % 9>(), ...); }
-    (std::make_integer_sequence<int, std::size(orders) * 9>{});
+        if constexpr (partials >= fullLanes<T> || partials == 1) table[order] = multiplyByDots<T, Array, orders[order]>;
+    });
     return table;
 }();
 
@@ -300,7 +297,7 @@ void runKernels(int order, int inner, int columns, const Array<const T>& a, cons
         if (inner <= longest && (rows == inner || !std::is_same_v<Array<T>, Scattered<T>>))
             if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner, columns);
         if constexpr (lie == Lie::adjacent && std::is_same_v<Array<T>, Alike<T>>)
-            if (b.elemStride != sizeof(T)) return dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
+            if (b.elemStride != sizeof(T)) return dotsKernels<T, Array>[order](a, b, d, count, rows, inner, columns);
         if (columns <= 4)
             if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner, columns);
     }

@@ -95,8 +95,7 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
         const int columnsLeft = shape.columns - first;
         if (columnsLeft > 8 && columnsLeft <= 12 && widest >= 12) next.template operator()<12>();
         else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
-        else if (columnsLeft > 2 || sizeof(T) == 4) next.template operator()<4>();
-        else next.template operator()<2>();
+        else next.template operator()<4>();
     }
 }
 
@@ -106,7 +105,7 @@ void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t co
                  const Array<T>& d) {
     constexpr std::ptrdiff_t size = sizeof(T);
     if (b.elemStride != size && a.elemStride == size && (inner > 4 || columns > 4))
-        if (const auto kernel = dotsKernels<T, Array>[order][inner > 8 ? 0 : inner]) return kernel(a, b, d, count, 1, inner, columns);
+        return dotsKernels<T, Array>[order](a, b, d, count, 1, inner, columns);
     std::ptrdiff_t done = 0;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (count == 1 && columns > 8) {  // many products of eight columns each
@@ -130,7 +129,7 @@ void multiplyAlike(int order, std::ptrdiff_t rows, int inner, int columns, std::
     if (columns == 1 && d.rowStride == size)  // a row of the transposed product
         multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
     else if (rows == 1) multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
-    else if (inner > 8 && b.elemStride != size) dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
+    else if (inner > 8 && b.elemStride != size) dotsKernels<T, Array>[order](a, b, d, count, rows, inner, columns);
     else runKernels<T, Lie::adjacent, Array>(order, inner, columns, a, b, d, count, rows);
 }
 
