@@ -10,7 +10,7 @@ namespace vmkm {
 
 // n adjacent elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
 // what both hold is computed twice, each time the same, and stored twice. Fewer elements than a register has lanes stand in its first ones.
-// Reads and writes exactly n elements, at any address.
+// Reads and writes exactly n elements, at any address; or `length`, for which as many registers are needed.
 template <class T, int n> struct WholeRow {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
     using Register = Vector<T, lanes>;
@@ -18,20 +18,21 @@ template <class T, int n> struct WholeRow {
 
     // The element in lane 0 of register r.
     static constexpr int first(int r) { return std::max(0, std::min(r * lanes, n - lanes)); }
+    static constexpr std::ptrdiff_t first(int r, std::ptrdiff_t length) { return r && r + 1 == registers ? length - lanes : first(r); }
 
-    [[gnu::always_inline]] static WholeRow load(const T* p) {
+    [[gnu::always_inline]] static WholeRow load(const T* p, std::ptrdiff_t length = n) {
         WholeRow row;
         for (int r = 0; r < registers; ++r)
-            if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r));
+            if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r, length));
             else if constexpr (n == 1) row.part[r] = Register{loadWhole<T>(p)};
             else if constexpr (n == 2) row.part[r] = two(p);
             else row.part[r] = _mm_movelh_ps(two(p), _mm_set_ss(loadWhole<float>(p + 2)));
         return row;
     }
     // The last register first: lanes that another register holds too may have anything in them.
-    [[gnu::always_inline]] void store(T* p) const {
+    [[gnu::always_inline]] void store(T* p, std::ptrdiff_t length = n) const {
         for (int r = registers - 1; r >= 0; --r)
-            if constexpr (n >= lanes) std::memcpy(static_cast<void*>(p + first(r)), part + r, sizeof(Register));
+            if constexpr (n >= lanes) std::memcpy(static_cast<void*>(p + first(r, length)), part + r, sizeof(Register));
             else if constexpr (n == 1) vmkm::store(p, T{part[r][0]});
             else {
                 _mm_storel_pi(reinterpret_cast<__m64*>(p), part[r]);

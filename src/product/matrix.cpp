@@ -25,7 +25,7 @@ struct Rules {
 constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
 
 // What the road of a call leads to.
-template <class T, Lie lie> struct Multiply {
+template <class T> struct Multiply {
     ProductShape shape;
     bool adjacent;
     int order;  // of all rows, if one kernel may do it all, or -1
@@ -42,11 +42,28 @@ private:
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         if (order >= 0)  // the shortest way, for single products
-            if (const auto kernel = productKernels<T, Array, lie>[order][shape.inner][shape.columns - 1])
-                return kernel(a, b, d, count, shape.rows, shape.inner);
+            if (const auto kernel = productKernels<T, Array, Lie::adjacent>[order][shape.inner][shape.columns - 1])
+                return kernel(a, b, d, count, shape.rows, shape.inner, shape.columns);
         multiply<T, Array>(shape, adjacent, count, a, b, d);
     }
 };
+
+// What all functions of a description share. `many1`, `many2`: whether a factor is an array.
+template <class T, class Description, class Many, class A, class B, class D>
+[[gnu::always_inline]] inline vmkmStatusCode multiplyAll(Many many, const ProductShape& shape, bool adjacent, bool many1, bool many2,
+                                                         const A& a, const B& b, const D& d) {
+    const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
+    const int64_t elements = (many1 ? count : 1) * shape.rows * shape.inner + (many2 ? count : 1) * shape.inner * shape.columns + results;
+    const Work work{elements, limits.of<T, Description>(), products / (adjacent ? 16 : 4)};
+    const bool one = adjacent && shape.inner <= 8 && shape.columns <= 8 && (shape.columns > 1 || (count == 1 && shape.rows <= 4)) &&
+                     (many2 || count == 1 || &shape.orders == &firstProductFirst);  // else the array may be one tall matrix
+    const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
+    return inSlices(many, work, adjacent, {}, Multiply<T>{shape, adjacent, order}, a, b, d);
+}
+
+template <class T, class Description, class... Arguments> [[gnu::noinline]] vmkmStatusCode callMultiplyAll(const Arguments&... arguments) {
+    return multiplyAll<T, Description>(arguments...);
+}
 
 // dst = src1 src2, for an array if one of them is one.
 template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
@@ -73,15 +90,9 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                                  startsWithFirst ? firstProductFirst
                                  : adjacent      ? adjacentOrder<T, Description>
                                                  : productsInTurn};
-        const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
-        const int64_t elements =
-            (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
-        const Work work{elements, limits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        const bool one = adjacent && shape.inner <= 8 && shape.columns <= 8 && (shape.columns > 1 || (count == 1 && shape.rows <= 4)) &&
-                         (Code2::array || count == 1 || startsWithFirst);  // else the array may be one tall matrix
-        const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
-        const Multiply<T, Code2::transposed ? Lie::columns : Lie::rows> run{shape, adjacent, order};
-        return inSlices(many, work, adjacent, {}, run, a, b, d);
+        if constexpr (!array && std::is_same_v<Description, Standard>)  // a call takes longer than a part of a small product
+            return multiplyAll<T, Description>(many, shape, adjacent, false, false, a, b, d);
+        else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }
 
 private:
@@ -93,7 +104,8 @@ private:
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    multiplyMembers<float, Strided, Lie::rows, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4, 4);
+    multiplyMembers<float, Strided, Lie::adjacent, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4, 4,
+                                                                            4);
     return vmkmOk;
 }
 

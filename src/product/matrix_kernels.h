@@ -43,25 +43,26 @@ template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdi
 // registers.
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
-                           std::ptrdiff_t inner);
+                           std::ptrdiff_t inner, std::ptrdiff_t columns);
 
-// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed; or all operands lie anywhere.
-enum class Lie { rows, columns, apart };
+// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed, or one of both; or all operands
+// lie anywhere.
+enum class Lie { rows, columns, adjacent, apart };
 
-template <Lie lie, class T, int inner, int columns, class M>
-[[gnu::always_inline]] inline void loadRows(WholeRow<T, columns> (&rows)[inner], const M& b) {
-    if constexpr (lie == Lie::rows) {
-        for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, columns>::load(b.at(l, 0));
-    } else if constexpr (lie == Lie::columns) {
+template <Lie lie, class T, int inner, int most, class M>
+[[gnu::always_inline]] inline void loadRows(WholeRow<T, most> (&rows)[inner], const M& b, std::ptrdiff_t columns) {
+    if constexpr (lie == Lie::apart) {
+        RowCursor from(b);
+        for (int l = 0; l < inner; ++l, from.next()) rows[l] = WholeRow<T, most>::gather([&](int j) { return from.at(j); });
+    } else if (lie == Lie::rows || (lie == Lie::adjacent && b.elemStride == sizeof(T))) {
+        for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, most>::load(b.at(l, 0), columns);
+    } else {
         constexpr int lanes = fullLanes<T>;
         for (int r = 0; r < rows->registers; ++r) {
             Vector<T, lanes> block[inner];
-            loadAdjacent<inner, lanes, T>(block, [&](int lane) { return b.at(0, std::min(rows->first(r) + lane, columns - 1)); });
+            loadAdjacent<inner, lanes, T>(block, [&](int lane) { return b.at(0, rows->first(r, columns) + std::min(lane, most - 1)); });
             for (int l = 0; l < inner; ++l) rows[l].part[r] = block[l];
         }
-    } else {
-        RowCursor from(b);
-        for (int l = 0; l < inner; ++l, from.next()) rows[l] = WholeRow<T, columns>::gather([&](int j) { return from.at(j); });
     }
 }
 
@@ -105,10 +106,11 @@ template <Stepping order, int inner>
     }
 }
 
-template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int columns>
+template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int most>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                     std::ptrdiff_t) {
+                     std::ptrdiff_t, std::ptrdiff_t given) {
     constexpr bool square = order == startingWithFirst && lie != Lie::apart;  // no other shape has that order
+    const std::ptrdiff_t columns = square || most % fullLanes<T> ? most : given;
     const auto a = as, b = bs;
     const auto d = ds;
     [[maybe_unused]] T elements[inner][inner];  // of a, where each has a pointer
@@ -117,43 +119,49 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             for (int l = 0; l < inner; ++l) elements[i][l] = load(a.member(k).at(i, l));
     };
     if constexpr (std::is_same_v<Array<T>, Scattered<T>>) readAll(0);
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        WholeRow<T, columns> factor[inner];
-        loadRows<lie>(factor, b.member(k));
-        if constexpr (square && inner == 4 && sizeof(T) == 4) {
-            if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
-            else multiply4x4<true>(a.member(k), factor, d.member(k));
-        } else if constexpr (lie != Lie::apart && columns == 2 && sizeof(T) == 4) {
-            multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
-        } else if constexpr (std::is_same_v<Array<T>,
-                                            Scattered<T>>) {  // squares: all of a is read before d is written, and a single a once
-            if (k && a.objStride) readAll(k);
-            for (int i = 0; i < inner; ++i)
-                sumOfKnown<T, order, inner>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) {
-                    return d.member(k).at(i, j);
-                });
-        } else {
-            RowCursor from(a.member(k));
-            RowCursor to(d.member(k));
-            const auto multiplyNext = [&](int) __attribute__((always_inline)) {
-                const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                const auto row = sumOfKnown<T, order, inner>(term);
-                if constexpr (lie == Lie::apart) row.scatter([&](int j) { return to.at(j); });
-                else row.store(to.at(0));
-                from.next(), to.next();
-            };
-            if constexpr (square) forEachConstant<inner>(multiplyNext);
-            else
-                for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyNext(0);
+    const auto multiplyAll = [&]<Lie known>() __attribute__((always_inline)) {
+        for (std::ptrdiff_t k = 0; k < count; ++k) {
+            WholeRow<T, most> factor[inner];
+            loadRows<known>(factor, b.member(k), columns);
+            if constexpr (square && inner == 4 && sizeof(T) == 4) {
+                if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+                else multiply4x4<true>(a.member(k), factor, d.member(k));
+            } else if constexpr (lie != Lie::apart && most == 2 && sizeof(T) == 4) {
+                multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
+            } else if constexpr (std::is_same_v<Array<T>,
+                                                Scattered<T>>) {  // squares: all of a is read before d is written, and a single a once
+                if (k && a.objStride) readAll(k);
+                for (int i = 0; i < inner; ++i)
+                    sumOfKnown<T, order, inner>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) {
+                        return d.member(k).at(i, j);
+                    });
+            } else {
+                RowCursor from(a.member(k));
+                RowCursor to(d.member(k));
+                const auto multiplyNext = [&](int) __attribute__((always_inline)) {
+                    const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                    const auto row = sumOfKnown<T, order, inner>(term);
+                    if constexpr (lie == Lie::apart) row.scatter([&](int j) { return to.at(j); });
+                    else row.store(to.at(0), columns);
+                    from.next(), to.next();
+                };
+                if constexpr (square) forEachConstant<inner>(multiplyNext);
+                else
+                    for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyNext(0);
+            }
         }
-    }
+    };
+    if constexpr (lie == Lie::apart || !(square || (inner <= 4 && most <= 4))) multiplyAll.template operator()<lie>();
+    else if (b.elemStride == sizeof(T)) multiplyAll.template operator()<Lie::rows>();  // small products feel a choice for each
+    else multiplyAll.template operator()<Lie::columns>();
 }
 
 // The same for any inner length: b is read again for each row.
-template <class T, template <class> class Array, Lie lie, Stepping order, int columns>
+template <class T, template <class> class Array, Lie lie, Stepping order, int most>
 void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                  std::ptrdiff_t inner) {
-    using Result = WholeRow<T, columns>;
+                  std::ptrdiff_t inner, std::ptrdiff_t given) {
+    using Result = WholeRow<T, most>;
+    const std::ptrdiff_t columns = most % fullLanes<T> ? most : given;
     const auto all = as, others = bs;
     const auto results = ds;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
@@ -162,28 +170,29 @@ void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Arra
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
             const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
                 if constexpr (lie == Lie::apart) return load(a.at(i, l)) * Result::gather([=](int j) { return b.at(l, j); });
-                else return load(a.at(i, l)) * Result::load(b.at(l, 0));
+                else return load(a.at(i, l)) * Result::load(b.at(l, 0), columns);
             };
             const Result row = sumIn<T, order>(inner, term);
             if constexpr (lie == Lie::apart) row.scatter([=](int j) { return d.at(i, j); });
-            else row.store(d.at(i, 0));
+            else row.store(d.at(i, 0), columns);
         }
     }
 }
 
 // The same as dot products of the rows of a with the columns of b, where the elements of both are adjacent: the partial sums are lanes. For
 // few rows.
-template <class T, template <class> class Array, Stepping order, int inner>
+template <class T, template <class> class Array, Stepping order>
 void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
-                    std::ptrdiff_t length, std::ptrdiff_t columns) {
+                    std::ptrdiff_t inner, std::ptrdiff_t columns) {
     constexpr int lanes = fullLanes<T>, registers = order.partials / lanes;
     using Register = Vector<T, lanes>;
     const auto a = as, b = bs;
     const auto d = ds;
-    const std::ptrdiff_t n = inner ? inner : length, whole = registers ? n / order.step * order.step : 0;
+    const std::ptrdiff_t whole = registers ? inner / order.step * order.step : 0;
     for (std::ptrdiff_t k = 0; k < count; ++k)
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
-            const T* row = a.member(k).at(i, 0);
+            const auto from = a.member(k);
+            const T* row = from.at(i, 0);
             const T* next = b.member(k).base;
             T* to = d.member(k).at(i, 0);
             for (std::ptrdiff_t left = columns; left > 0; left -= lanes, to += lanes, next = shifted(next, lanes * b.elemStride)) {
@@ -207,13 +216,28 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
                     transpose(sums);
                     total = sum<partialsOrder<T, lanes>()>(sums);
                 }
-                for (std::ptrdiff_t l = whole; l < n; ++l)
-                    total += load(row + l) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
+                for (std::ptrdiff_t l = whole; l < inner; ++l)
+                    total += load(from.at(i, l)) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
                 if (left >= lanes) WholeRow<T, lanes>{{total}}.store(to);
                 else
                     for (int c = 0; c < left; ++c) store(to + c, T{total[c]});
             }
         }
+}
+
+// Squares whose rows behind the fourth are added up in turn.
+template <class T, int n> void multiplySquares(const Alike<const T>& a, const Alike<const T>& b, const Alike<T>& d, std::ptrdiff_t count) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        WholeRow<T, n> factor[n];
+        loadRows<Lie::columns>(factor, b.member(k), n);
+        RowCursor from(a.member(k));
+        RowCursor to(d.member(k));
+        forEachConstant<n>([&](auto i) __attribute__((always_inline)) {
+            constexpr Stepping order = i < 4 ? Stepping{fullLanes<T>, fullLanes<T>} : inTurn;
+            sumOfKnown<T, order, n>([&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; }).store(to.at(0));
+            from.next(), to.next();
+        });
+    }
 }
 
 // Whether there is a kernel. Single rows that are left over may do with one for any inner length, and the next four columns.
@@ -225,10 +249,10 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     if (order == 0) return square && inner > 2;
     if (lie == Lie::apart && inner == 0) return order == 1 && columns <= 4 && !std::is_same_v<Array<T>, Strided<T>>;
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
-    if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
-    if (order > 4 || columns == 7 || (!general && !square && (inner > 4 || columns > 4))) return false;
-    if (lie == Lie::rows && order == 1) return inner < lanes || !general;
-    return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
+    if (inner == 0) return general && lie == Lie::adjacent && columns <= 4 && (order == 1 || partials >= lanes);
+    if (!general && !square && (inner > 4 || columns > 4)) return false;
+    if (order == 1) return inner < lanes || (!general && inner <= 4);
+    return order < 5 && inner >= lanes && (partials == lanes || (partials == 8 && inner == 8));
 }
 
 // The kernels by order of additions, inner length (0: any) and number of columns.
@@ -239,8 +263,11 @@ constexpr auto productKernels = [] {
     std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
     const auto make = [&]<int order, int inner, int columns>() {
         if constexpr (isNeeded<T, Array, lie>(order, inner, columns)) {
-            if constexpr (inner) table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
-            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], columns>;
+            constexpr int lanes = fullLanes<T>, most = order == 0 || apart || columns < lanes || (inner == 3 && columns == 3)
+                                                           ? columns
+                                                           : (columns + lanes - 1) / lanes * lanes;
+            if constexpr (inner) table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, most>;
+            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], most>;
         }
     };
     [&]<int... i>(std::integer_sequence<int, i...>) {
@@ -251,19 +278,12 @@ constexpr auto productKernels = [] {
 }();
 
 template <class T, template <class> class Array>
-using DotsKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
-                        std::ptrdiff_t inner, std::ptrdiff_t columns);
-template <class T, template <class> class Array>
 constexpr auto dotsKernels = [] {
-    std::array<std::array<DotsKernel<T, Array>*, 9>, std::size(orders)> table{};
-    const auto make = [&]<int order, int inner>() {
+    std::array<ProductKernel<T, Array>*, std::size(orders)> table{};
+    forEachConstant<std::size(orders)>([&](auto order) {
         constexpr int partials = orders[order].partials;
-        constexpr bool inLanes = partials >= fullLanes<T>;
-        if constexpr (inner ? inLanes && partials <= inner && order < 5 : inLanes || partials == 1)
-            table[order][inner] = multiplyByDots<T, Array, orders[order], inner>;
-    };
-    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 9, i % 9>(), ...); }
-    (std::make_integer_sequence<int, std::size(orders) * 9>{});
+        if constexpr (partials >= fullLanes<T> || partials == 1) table[order] = multiplyByDots<T, Array, orders[order]>;
+    });
     return table;
 }();
 
@@ -275,9 +295,11 @@ void runKernels(int order, int inner, int columns, const Array<const T>& a, cons
     constexpr int longest = lie == Lie::apart ? 6 : 8;
     if (columns <= longest) {
         if (inner <= longest && (rows == inner || !std::is_same_v<Array<T>, Scattered<T>>))
-            if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner);
+            if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner, columns);
+        if constexpr (lie == Lie::adjacent && std::is_same_v<Array<T>, Alike<T>>)
+            if (b.elemStride != sizeof(T)) return dotsKernels<T, Array>[order](a, b, d, count, rows, inner, columns);
         if (columns <= 4)
-            if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner);
+            if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner, columns);
     }
     if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
         runKernels<T, lie, Alike>(order, inner, columns, a, b, d, count, rows);

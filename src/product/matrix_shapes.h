@@ -95,16 +95,8 @@ template <class T> void multiplyShapes(const ProductShape& shape, const Matrix<c
         const int columnsLeft = shape.columns - first;
         if (columnsLeft > 8 && columnsLeft <= 12 && widest >= 12) next.template operator()<12>();
         else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
-        else if (columnsLeft > 2 || sizeof(T) == 4) next.template operator()<4>();
-        else next.template operator()<2>();
+        else next.template operator()<4>();
     }
-}
-
-template <class T, template <class> class Array>
-void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
-                std::ptrdiff_t count, std::ptrdiff_t rows) {
-    if (b.elemStride == sizeof(T)) runKernels<T, Lie::rows, Array>(order, inner, columns, a, b, d, count, rows);
-    else runKernels<T, Lie::columns, Array>(order, inner, columns, a, b, d, count, rows);
 }
 
 // One row times b, where all sums have the same order.
@@ -113,15 +105,16 @@ void multiplyRow(int order, int inner, std::ptrdiff_t columns, std::ptrdiff_t co
                  const Array<T>& d) {
     constexpr std::ptrdiff_t size = sizeof(T);
     if (b.elemStride != size && a.elemStride == size && (inner > 4 || columns > 4))
-        if (const auto kernel = dotsKernels<T, Array>[order][inner > 8 ? 0 : inner]) return kernel(a, b, d, count, 1, inner, columns);
+        return dotsKernels<T, Array>[order](a, b, d, count, 1, inner, columns);
     std::ptrdiff_t done = 0;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
         if (count == 1 && columns > 8) {  // many products of eight columns each
             const Strided<const T> same{a.base, 0, a.rowStride, a.elemStride}, eight{b.base, 8 * b.elemStride, b.rowStride, b.elemStride};
-            runKernels<T, Array>(order, inner, 8, same, eight, {d.base, 8 * size, 0, size}, columns / 8, 1);
+            runKernels<T, Lie::adjacent, Array>(order, inner, 8, same, eight, {d.base, 8 * size, 0, size}, columns / 8, 1);
             done = columns / 8 * 8;
         }
-    if (done < columns) runKernels<T, Array>(order, inner, columns - done, a, partOf(b, 0, done), partOf(d, 0, done), count, 1);
+    if (done < columns)
+        runKernels<T, Lie::adjacent, Array>(order, inner, columns - done, a, partOf(b, 0, done), partOf(d, 0, done), count, 1);
 }
 
 // Rows that are all added up in the same order.
@@ -136,8 +129,8 @@ void multiplyAlike(int order, std::ptrdiff_t rows, int inner, int columns, std::
     if (columns == 1 && d.rowStride == size)  // a row of the transposed product
         multiplyRow<T, Array>(order, inner, rows, count, b.transposed(), a.transposed(), d.transposed());
     else if (rows == 1) multiplyRow<T, Array>(order, inner, columns, count, a, b, d);
-    else if (inner > 8 && b.elemStride != size) dotsKernels<T, Array>[order][0](a, b, d, count, rows, inner, columns);
-    else runKernels<T, Array>(order, inner, columns, a, b, d, count, rows);
+    else if (inner > 8 && b.elemStride != size) dotsKernels<T, Array>[order](a, b, d, count, rows, inner, columns);
+    else runKernels<T, Lie::adjacent, Array>(order, inner, columns, a, b, d, count, rows);
 }
 
 // `adjacent`: the elements of rows, or of columns where a factor is used transposed.
@@ -148,14 +141,17 @@ template <class T, template <class> class Array>
     const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
     if (!adjacent && inner <= 6 && columns <= 6)
         return runKernels<T, Lie::apart, Array>(shape.orders.whole.partials, inner, columns, a, b, d, count, rows);
-    if (adjacent && inner <= 8)
-        if (const int order = shape.orders.ofAll(rows, inner); order >= 0)
-            return multiplyAlike<T, Array>(order, rows, inner, columns, count, a, b, d);
+    const int order = adjacent && inner <= 8 ? shape.orders.ofAll(rows, inner) : -1;
+    const bool longInTurn = order == 1 && rows > 4 && inner > 4;  // has kernels for few rows alone
+    if (order >= 0 && !longInTurn) return multiplyAlike<T, Array>(order, rows, inner, columns, count, a, b, d);
+    if constexpr (std::is_same_v<Array<T>, Alike<T>>)
+        if (adjacent && rows == inner && inner == columns && (inner == 5 || inner == 6) && order < 0)
+            return (inner == 5 ? multiplySquares<T, 5> : multiplySquares<T, 6>)(a, b, d, count);
     // Long sums have kernels for few rows or columns.
     const bool dots = a.elemStride == size && b.rowStride == size;
     const bool few =
         columns == 1 ? d.rowStride == size && (a.rowStride == size || dots) : (rows <= 4 || columns <= 4) && (b.elemStride == size || dots);
-    if (!adjacent || (inner > 8 && !few)) {
+    if (!adjacent || longInTurn || (inner > 8 && !few)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyShapes<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
