@@ -83,12 +83,11 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)), done = count; }(held<n>(views)...);
     };
     if (withConstant<3, 6>(length, ofLength)) return;
-    constexpr bool adjacent = elements == Elements::adjacent;
     if constexpr (array && elements != Elements::scattered)
         if (count >= fullLanes<T>) withConstant<1, 2>(length, ofLength);
     if constexpr (array && elements == Elements::strided) withConstant<7, 7>(length, ofLength);
 
-    if constexpr (adjacent) {
+    if constexpr (elements == Elements::adjacent) {
         if constexpr (array)
             if (count >= fullLanes<T> && length > 6)
                 done = reduceGroups<Finish>(
