@@ -70,7 +70,7 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
             x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
         }
         for (int i = n - 1; i >= 0; --i) {
-            // With 64-bit numbers GCC multiplies no strides, which pays where short steps leave it time for nothing else.
+            // With 64-bit numbers GCC multiplies no strides, but sums in longer steps begin more slowly.
             const auto term = [&](std::conditional_t<by == Stepping{2, 2}, std::ptrdiff_t, int> t) {
                 const auto j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
                 return -(Real(rows[j][i]) * Real(x[j]));
