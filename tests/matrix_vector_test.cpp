@@ -165,8 +165,8 @@ constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 template <class T> bool same(T a, T b) { return a == b && std::signbit(a) == std::signbit(b); }
 
 TEST(MatrixVector, AddsInTheStatedOrder) {
-    const int shapes[][2] = {{1, 1}, {2, 2},  {3, 3},  {4, 4},   {5, 5},  {6, 6},  {3, 4},  {4, 3},
-                             {7, 7}, {5, 12}, {9, 19}, {10, 13}, {11, 9}, {3, 40}, {40, 13}};
+    const int shapes[][2] = {{1, 1},  {2, 2},  {3, 3}, {4, 4}, {5, 5}, {6, 6}, {3, 4}, {4, 3}, {7, 7}, {5, 12}, {9, 19}, {10, 13},
+                             {11, 9}, {3, 40}, {2, 3}, {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9}, {6, 3}, {40, 5}, {40, 13}};
     const Gaps someGaps{.row = 1, .object = 3, .shift = 1}, two{.object = 2}, three{.object = 3};
     const std::pair<Gaps, Gaps> layouts[] = {{{}, {}}, {{}, two}, {someGaps, someGaps}, {two, two}, {three, three}, {apart, apart}};
     forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {

@@ -105,13 +105,14 @@ template <class Test> void forEveryProduct(const Test& test) {
 constexpr Gaps adjacent{}, adjacentWithGaps{.row = 1, .object = 3, .shift = 1}, apart{.elem = 1, .row = 1, .object = 2};
 
 TEST(Product, AddsInTheStatedOrder) {
-    const int shapes[][3] = {{3, 3, 3}, {4, 4, 4},  {5, 5, 5},  {6, 6, 6},   {4, 4, 5},   {3, 3, 4},
-                             {1, 1, 1}, {5, 13, 3}, {6, 13, 9}, {7, 13, 11}, {9, 17, 16}, {2, 1600, 3}};
+    const int shapes[][3] = {{3, 3, 3},   {4, 4, 4},   {5, 5, 5},    {6, 6, 6}, {4, 4, 5}, {3, 3, 4}, {1, 1, 1},  {5, 13, 3}, {6, 13, 9},
+                             {7, 13, 11}, {9, 17, 16}, {2, 1600, 3}, {2, 2, 2}, {5, 8, 7}, {9, 8, 1}, {17, 2, 1}, {13, 9, 1}, {1, 3, 19}};
     forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [rows, inner, columns] : shapes)
                 for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
-                    const int count = product.count > 1 && rows == 3 ? 259 : product.count;  // one order also in a long array
+                    // One order also in a long array; and an array may have one member.
+                    const int count = columns == 1 ? 1 : product.count > 1 && rows == 3 ? 259 : product.count;
                     typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(rows, inner, columns, count, gaps);
                     ASSERT_EQ((product.template multiply<T, as>(o.a, o.b, o.d)), vmkmOk);
                     const bool isAdjacent = as != As::perElement && !gaps.elem;

@@ -11,6 +11,7 @@ struct Stepping {
     friend bool operator==(Stepping, Stepping) = default;
 };
 inline constexpr Stepping inTurn{1, 1};
+inline constexpr Stepping startingWithFirst{};  // in turn, but from the first term on, not from +0: only for sums of known length
 
 // How the partial sums of the element type T are added up.
 template <class T, int partials> constexpr auto partialsOrder() {
@@ -35,7 +36,7 @@ template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.parti
 // needs fewer registers.
 template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline auto sumOfKnown(const Term& term) {
     using Value = decltype(term(0));
-    constexpr int whole = n / by.step * by.step, partials = whole ? by.partials : 1;
+    constexpr int whole = by.step ? n / by.step * by.step : 0, partials = whole ? by.partials : 1;
     struct {
         const Term& term;
         [[gnu::always_inline]] Value operator[](int l) const {
@@ -45,8 +46,8 @@ template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline
             return partial;
         }
     } const partial{term};
-    Value total = whole ? sum<partialsOrder<T, partials>()>(partial) : Value{};
-    for (int k = whole; k < n; ++k) total = total + term(k);
+    Value total = whole ? sum<partialsOrder<T, partials>()>(partial) : by.step ? Value{} : term(0);
+    for (int k = by.step ? whole : 1; k < n; ++k) total = total + term(k);
     return total;
 }
 

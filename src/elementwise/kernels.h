@@ -2,6 +2,7 @@
 #include <concepts>
 #include <cstring>
 
+#include "arithmetic/constants.h"
 #include "arithmetic/row.h"
 #include "move/copying.h"
 
@@ -24,36 +25,74 @@ template <class T> const T* after(std::ptrdiff_t elements, const T* source) { re
 template <class T, int N> [[gnu::always_inline]] inline const auto& after(std::ptrdiff_t, const Row<T, N>& row) { return row.tail; }
 template <std::floating_point T> T after(std::ptrdiff_t, T number) { return number; }
 
-template <int N, class Op, class T, class... Sources> [[gnu::always_inline]] inline void combine(Op op, T* dst, const Sources&... source) {
-    constexpr int lanes = Row<T, N>::lanes;
-    const Vector<T, lanes> result = op(head<lanes>(source)...);
-    std::memcpy(static_cast<void*>(dst), &result, sizeof result);
-    if constexpr (N > lanes) combine<N - lanes>(op, dst + lanes, after(lanes, source)...);
-}
-template <class T, int N, class Op, class... Sources>
-[[gnu::always_inline]] inline Row<T, N> combined(Op op, const Sources&... source) {  // in registers
-    constexpr int lanes = Row<T, N>::lanes;
-    if constexpr (N > lanes) return {op(head<lanes>(source)...), combined<T, N - lanes>(op, after(lanes, source)...)};
-    else return {op(head<lanes>(source)...), {}};
+template <class T, class Vector> [[gnu::always_inline]] inline void storeWhole(T* dst, const Vector& vector) {
+    std::memcpy(static_cast<void*>(dst), &vector, sizeof vector);
 }
 
-// Any number of adjacent elements.
-template <class Op, class T, class... Sources>
-[[gnu::always_inline]] inline void combine(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
-    const auto inStepsOf = [&]<int N>() {
-        for (; elements >= N; elements -= N) {
-            combine<N>(op, dst, source...);
-            dst += N;
-            ((source = after(N, source)), ...);
-        }
-    };
-    inStepsOf.template operator()<8 * fullLanes<T>>();
-    inStepsOf.template operator()<fullLanes<T>>();
-    inStepsOf.template operator()<1>();
+template <int N, class Op, class T, class... Sources> [[gnu::always_inline]] inline void combine(Op op, T* dst, const Sources&... source) {
+    constexpr int lanes = Row<T, N>::lanes;
+    storeWhole(dst, Vector<T, lanes>(op(head<lanes>(source)...)));
+    if constexpr (N > lanes) combine<N - lanes>(op, dst + lanes, after(lanes, source)...);
 }
+
+// Register r of a row, which begins with element j.
+template <class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(const T* row, int, std::ptrdiff_t j) {
+    return head<fullLanes<T>>(row + j);
+}
+template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return number; }
+
+// Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
+// before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there.
+template <int length> struct ShortRow {
+    static constexpr bool isShort = true;
+    explicit ShortRow(std::ptrdiff_t) {}
+
+    template <class T> [[gnu::always_inline]] auto load(const T* row) const { return Row<T, length>::load(row); }
+    template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
+        combine<length>(op, dst, source...);
+    }
+};
+template <class T, int registers> struct Registers { Vector<T, fullLanes<T>> at[registers]; };
+template <class T, int registers>
+[[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(const Registers<T, registers>& row, int r, std::ptrdiff_t) {
+    return row.at[r];
+}
+template <int registers> struct RowOf {
+    static constexpr bool isShort = registers <= 3;
+    std::ptrdiff_t last;  // where the last register begins
+
+    template <class T> [[gnu::always_inline]] auto load(const T* row) const {
+        Registers<T, registers> result;
+        for (int r = 0; r < registers; ++r) result.at[r] = part(row, r, r < registers - 1 ? r * fullLanes<T> : last);
+        return result;
+    }
+    template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
+        const auto end = op(part(source, registers - 1, last)...);
+        for (int r = 0; r < registers - 1; ++r) storeWhole(dst + r * fullLanes<T>, op(part(source, r, r * fullLanes<T>)...));
+        storeWhole(dst + last, end);
+    }
+};
+struct AnyRow {
+    static constexpr bool isShort = false;
+    std::ptrdiff_t last;
+
+    template <class T> const T* load(const T* row) const { return row; }
+    template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
+        constexpr int lanes = fullLanes<T>;
+        const auto end = op(part(source, 0, last)...);
+        std::ptrdiff_t j = 0;
+        for (; j + 7 * lanes < last; j += 8 * lanes)
+            for (int r = 0; r < 8; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
+        for (; j < last; j += lanes) storeWhole(dst + j, op(part(source, 0, j)...));
+        storeWhole(dst + last, end);
+    }
+};
+constexpr int mostRegisters = 9;  // that stay free beside others
+
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
-    combine(op, elements, dst, source...);
+    if (elements >= fullLanes<T>) AnyRow{elements - fullLanes<T>}(op, dst, source...);
+    else withConstant<1, fullLanes<T> - 1>(elements, [&](auto n) { ShortRow<n>(0)(op, dst, source...); });
 }
 
 // Elements that lie apart: source and destination give the address of one after the other.
@@ -70,7 +109,7 @@ template <int known = 0, class Op, class Target, class... Sources>
 template <class Source> constexpr bool isKnown = !requires(Source source) { source.stride; };
 
 template <class Op, class T, class... Sources>
-[[gnu::noinline]] void combineLine(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
+[[gnu::noinline]] void combineSteps(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
     constexpr std::ptrdiff_t size = sizeof(T);
     if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) return combineApart(op, elements, dst, source...);
 

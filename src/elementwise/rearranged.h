@@ -17,6 +17,8 @@ template <class T> Strided<T> part(const Strided<T>& view, std::ptrdiff_t i, std
     return {view.member(0).at(i, j), view.objStride, view.rowStride, view.elemStride};
 }
 
+template <class View> Numbers<View> part(const Numbers<View>& numbers, std::ptrdiff_t, std::ptrdiff_t) { return numbers; }
+
 template <class Source> struct Block {
     Source operator()(const Source& numbers, Shape, std::ptrdiff_t, std::ptrdiff_t, std::ptrdiff_t) const { return numbers; }
 };
@@ -34,11 +36,22 @@ template <class T> struct Block<Strided<const T>> {
     }
 };
 
+// When all sources are transposed, the results are instead.
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineAndTranspose(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
+    alignas(16) T elements[blockBytes / sizeof(T)];
+    const Strided<T> results = Dense<T>{elements}.view(shape.transposed());
+    combineMembers(op, shape.transposed(), count, results, source.transposed()...);
+    transposeMatrices(Strided<const T>{results.base, results.objStride, results.rowStride, results.elemStride}, dst, shape.transposed(),
+                      static_cast<int32_t>(count));
+}
+
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRearranged(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
     constexpr std::ptrdiff_t most = blockBytes / sizeof(T), side = sizeof(T) == 4 ? 32 : 16;
     static_assert(side * side <= most);
-    const bool small = shape.elements() <= most;
+    const bool small = shape.elements() <= most,
+               allTransposed = small && shape.height > 1 && !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
     const std::ptrdiff_t width = small ? shape.width : side, height = small ? shape.height : side,
                          members = small ? most / shape.elements() : 1;
     [&](auto... block) {
@@ -48,7 +61,8 @@ template <class Op, class T, class... Sources>
                     const Shape here{static_cast<int32_t>(std::min(width, shape.width - j)),
                                      static_cast<int32_t>(std::min(height, shape.height - i))};
                     const std::ptrdiff_t now = std::min(members, count - k);
-                    combineMembers(op, here, now, part(dst.from(k), i, j), block(source.from(k), here, now, i, j)...);
+                    if (allTransposed) combineAndTranspose(op, here, now, part(dst.from(k), i, j), part(source.from(k), i, j)...);
+                    else combineMembers(op, here, now, part(dst.from(k), i, j), block(source.from(k), here, now, i, j)...);
                 }
     }(Block<Sources>{}...);
 }

@@ -1,74 +1,94 @@
 #pragma once
+#include <numeric>
+
 #include "elementwise/loops.h"
 
-// Small arrays beside a single object or an array of numbers: what the results share is read once, and short objects go several
-// at a time to fill the registers.
+// Arrays beside a single object, which is written out in the order of the results and then stays in registers.
 namespace vmkm::elementwise {
 
-// Calls `use` with the number as a constant; false when it is none of the known ones.
-template <int... known, class Use> [[gnu::always_inline]] inline bool withKnown(std::ptrdiff_t number, const Use& use) {
-    return ((number == known && (use.template operator()<known>(), true)) || ...);
+// Whether a matrix is one run of elements without gaps, or an operand one run for all members, or one number for all.
+template <class View> [[gnu::always_inline]] inline bool isRow(const View& view, Shape shape) {
+    const std::ptrdiff_t size = sizeof(typename View::Element);
+    return view.elemStride == size && (shape.height == 1 || view.rowStride == size * shape.width);
 }
-
-// Whether an operand is one run of elements without gaps, or one number for all.
+template <class View> bool isRow(const Numbers<View>&, Shape) { return true; }
 template <class View> [[gnu::always_inline]] inline bool isRun(const View& view, Shape shape, std::ptrdiff_t count) {
-    const std::ptrdiff_t size = sizeof(typename View::Element), row = size * shape.width;
     if constexpr (strided<View>)
-        if (count > 1 && view.objStride != row * shape.height) return false;
-    return view.elemStride == size && (shape.height == 1 || view.rowStride == row);
+        if (count > 1 && view.objStride != std::ptrdiff_t{sizeof(typename View::Element)} * shape.width * shape.height) return false;
+    return isRow(view, shape);
 }
 template <class View> [[gnu::always_inline]] inline bool isRun(const Numbers<View>& numbers, Shape, std::ptrdiff_t count) {
-    return count == 1 || numbers.view.objStride == 0;
+    if constexpr (strided<View>) return count == 1 || numbers.view.objStride == 0;
+    else return false;
 }
-// Whether combineObjects may take several together.
-template <class View> bool canJoin(const View& view, Shape shape, std::ptrdiff_t count) { return isRun(view, shape, count); }
-template <class View> bool canJoin(const Shared<View>& shared, Shape shape, std::ptrdiff_t) { return isRun(shared.source, shape, 1); }
-template <class View> bool canJoin(const Shared<Numbers<View>>&, Shape, std::ptrdiff_t) { return true; }
-template <class View> bool canJoin(const Numbers<View>& numbers, Shape, std::ptrdiff_t) {
+
+// Whether the members follow each other without gaps, or need not.
+template <class View> bool follows(const View& view, Shape shape) {
+    if constexpr (strided<View>) return view.objStride == shape.elements() * std::ptrdiff_t{sizeof(typename View::Element)};
+    else return false;
+}
+template <class View> bool follows(const Numbers<View>& numbers, Shape) {
     if constexpr (strided<View>) return numbers.view.objStride == sizeof(typename View::Element);
-    else return true;
+    else return false;
 }
+template <class Source> bool follows(const Shared<Source>&, Shape) { return true; }
 
-// Whether that pays for such a source. One number for all leaves strided arrays a single run, without any of this.
-template <class View, class Source> constexpr bool holdingPays = strided<View> && !isMatrix<Source>;
-template <class View, class Source> constexpr bool holdingPays<View, Shared<Source>> = !strided<View> || isMatrix<Source>;
-
-// Small objects without gaps beside what must be repeated for them. Returns how many are done.
-template <class Op, class Extent, class View, class... Sources>
-std::ptrdiff_t combineHeld(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    std::ptrdiff_t done = 0;
-    if (!canJoin(dst, extent, count) || !(canJoin(source, extent, count) && ...)) return done;
-    const auto objects = [&]<int N>() __attribute__((always_inline)) {
-        constexpr int together = strided<View> && N < 16 ? fullLanes<typename View::Element> : 1;
-        done = combineObjects<N, together>(op, count, dst, source...);
-    };
-    if constexpr (std::is_same_v<Extent, Shape>) withKnown<9, 16, 25, 36>(extent.elements(), objects);
-    else withKnown<3, 4, 5, 6>(extent.length, objects);
-    return done;
-}
-
-// A single matrix beside arrays, brought into the order of the results when it is small.
-template <class Source> struct InOrder {
-    const Source& source;
-    InOrder(const Source& given, Shape) : source(given) {}
+// A single matrix in the order of the results.
+constexpr int mostWritten = 64;  // elements
+template <class Source> struct WrittenOut {
+    const Source& operator()(const Source& source, Shape) const { return source; }
 };
 template <class View>
     requires isMatrix<View>
-struct InOrder<Shared<View>> {
+struct WrittenOut<Shared<View>> {
     using T = std::remove_const_t<typename View::Element>;
-    T elements[6 * 6];
-    Strided<const T> copy;
-    Shared<View> source;
-    [[gnu::noinline]] InOrder(const Shared<View>& given, Shape shape) : source(given) {
-        if (elementsFollow(given.source, sizeof(T)) || std::max(shape.width, shape.height) > 6) return;
-        copy = Dense<const T>{elements}.view(shape), copy.objStride = 0;
-        const Matrix<const T> from = given.source.member(0);
+    T elements[mostWritten];
+    const T* first = elements;
+    Shared<View> written;
+
+    WrittenOut() {}  // leaves the elements as they are
+    WrittenOut(const WrittenOut&) = delete;
+
+    // By reference: what is stored in pieces and then copied whole takes several times as long.
+    [[gnu::noinline]] const Shared<View>& operator()(const Shared<View>& shared, Shape shape) {
+        constexpr std::ptrdiff_t size = sizeof(T);
+        const Matrix<const T> from = shared.source.member(0);
+        T* to = elements;
         for (int i = 0; i < shape.height; ++i)
-            for (int j = 0; j < shape.width; ++j) elements[i * shape.width + j] = load(from.at(i, j));
-        if constexpr (std::is_same_v<View, Strided<const T>>) source = {copy};
-        else source = {tabled(copy)};
+            for (int j = 0; j < shape.width; ++j) *to++ = load(from.at(i, j));
+        if constexpr (strided<View>) written.source = {first, 0, shape.width * size, size};
+        else written.source = {&first, 0, 0, shape.width * size, size};
+        return written;
     }
-    InOrder(const InOrder&) = delete;
 };
+
+// Whether that pays. Where a loop of their own takes transposed sources, it does so late.
+template <class Source> bool paysToWrite(const Source&, Shape, std::ptrdiff_t) { return false; }
+template <class View> bool paysToWrite(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
+    const std::ptrdiff_t elements = shape.elements(), few = strided<View> || shape.width == shape.height ? 64 : 30;
+    return elements <= mostWritten && elements * count >= few && !isRow(shared.source, shape);
+}
+
+// Small objects without gaps. False when they are not.
+template <class Op, class View, class... Sources>
+bool combineHeld(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, most = mostRegisters * lanes;
+    const std::ptrdiff_t elements = shape.elements();
+    if (elements > mostWritten || !isRow(dst, shape) || !(isRow(unmarked(source), shape) && ...)) return false;
+
+    if constexpr (strided<View>)
+        if (count >= lanes && follows(dst, shape) && (follows(source, shape) && ...)) {
+            std::ptrdiff_t done = 0;
+            withConstant<2, 9>(elements, [&](auto n) { done = combineJoined<n>(op, count, dst, source...); });
+            if (done == count) return true;
+            if (done) return combineRow<Op>(elements, count - done, dst.from(done), source.from(done)...), true;
+        }
+    constexpr bool holds = ((isShared<Sources> && isMatrix<Sources>) || ...);
+    constexpr std::ptrdiff_t few = 8;  // members
+    if (!holds || elements <= most || count < few) return combineRow<Op>(elements, count, dst, source...), true;
+    // What is too long for registers goes in pieces.
+    const std::ptrdiff_t pieces = (elements + most - 1) / most;
+    return combinePieces<Op>(1, elements, (elements + pieces - 1) / pieces, count, dst, source...), true;
+}
 
 }  // namespace vmkm::elementwise

@@ -3,7 +3,8 @@
 #include <cstring>
 #include <utility>
 
-#include "arithmetic/row.h"
+#include "arithmetic/constants.h"
+#include "arithmetic/lanes.h"
 #include "frame/operands.h"
 
 // Copies matrices from any view into any other. Overlapping operands get what copying in order gives: object by object,
@@ -42,12 +43,20 @@ template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, 
 }
 
 // Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
-template <int known, class T> void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
+template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
     if constexpr (known > 0) elements = known;
+    constexpr int lanes = fullLanes<T>;
     const std::size_t bytes = elements * sizeof(T);
     if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
     else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
-    else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+    else if (elements >= lanes && elements <= 8 * lanes) {  // takes less time than a call
+        const auto last = loadWhole<Vector<T, lanes>>(src + elements - lanes);
+        for (std::ptrdiff_t j = 0; j < elements - lanes; j += lanes) {
+            const auto part = loadWhole<Vector<T, lanes>>(src + j);
+            std::memcpy(static_cast<void*>(dst + j), &part, sizeof part);
+        }
+        std::memcpy(static_cast<void*>(dst + elements - lanes), &last, sizeof last);
+    } else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
 }
 
 // Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a
@@ -66,15 +75,18 @@ template <int known, bool adjacent, class Source, class Target>
                 else copyRow<known>(row(from, i), row(to, i), elements);
         }
     };
-    if (adjacent && known > 0 && rows == known) copy(std::integral_constant<std::ptrdiff_t, known>{});  // squares without a loop
-    else copy(rows);
+    if constexpr (adjacent && known > 0) {  // no loop over the rows where there is one, or a square
+        if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
+        if constexpr (known <= 6)
+            if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
+    }
+    copy(rows);
 }
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
-    const auto ofLength = [&]<int... known>(std::integer_sequence<int, known...>) {
-        return ((elements == known && (copyRows<known, adjacent>(src, dst, elements, rows, count), true)) || ...);
-    };
-    if (!ofLength(std::integer_sequence<int, 3, 4, 5, 6>{})) copyRows<0, adjacent>(src, dst, elements, rows, count);
+    const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
+    if (elements > 16 || !withConstant < adjacent ? 1 : 3, adjacent ? 16 : 6 > (elements, ofLength))
+        copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
 template <class Source, class Target>
@@ -88,7 +100,7 @@ template <class Source, class Target>
         const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
         if constexpr (requires { src.objStride, dst.objStride; })
             if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
-        if (gapless && shape.width > 6) return copyRows<true>(src, dst, all, 1, count);
+        if (gapless && (all * size <= 128 || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
         copyRows<true>(src, dst, shape.width, shape.height, count);
     } else {
         copyRows<0, false>(src, dst, shape.width, shape.height, count);

@@ -33,7 +33,12 @@ struct LoadIdentity {
         if constexpr (!std::is_same_v<D, PerElement>)
             if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size) {
                 if (std::max(shape.width, shape.height) <= small) {
-                    copyMatrices(Strided<const T>{unitRow<T> + small - 1, 0, -size, size}, view, shape, count.objects);
+                    const Strided<const T> rows{unitRow<T> + small - 1, 0, -size, size};
+                    if (count.objects < 16 || shape.elements() > 16) return copyMatrices(rows, view, shape, count.objects), vmkmOk;
+                    T unit[16];  // without gaps, which is copied faster
+                    const Strided<T> all = Dense<T>{unit}.view(shape);
+                    copyMatrices(rows, all, shape, 1);
+                    copyMatrices(Strided<const T>{unit, 0, all.rowStride, size}, view, shape, count.objects);
                     return vmkmOk;
                 }
                 if (view.rowStride == shape.width * size) {

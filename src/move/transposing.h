@@ -2,8 +2,11 @@
 #include <emmintrin.h>
 
 #include <algorithm>
+#include <array>
 #include <limits>
 
+#include "arithmetic/constants.h"
+#include "arithmetic/whole_row.h"
 #include "move/copying.h"
 
 // Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
@@ -197,75 +200,76 @@ inline bool exceeds(double work, int32_t cacheBytes) { return cacheBytes > 0 && 
 
 // Calls `transpose` for each matrix.
 template <class Source, class Target, class Transpose>
-[[gnu::noinline]] void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
+void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
 }
 
-// Order 3 without gaps, in whole vectors: one matrix of floats, whose last element is left over, or two of doubles.
-template <class T> constexpr int nines = sizeof(T) / sizeof(float);
-template <class T> [[gnu::always_inline]] inline void transposeNines(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>, vectors = 9 * nines<T> / lanes;
-    Vector<T, lanes> from[vectors], to[vectors];
-    for (int v = 0; v < vectors; ++v) std::memcpy(&from[v], static_cast<const void*>(src + v * lanes), sizeof from[v]);
-    if constexpr (lanes == 4) {
-        to[0] = __builtin_shufflevector(from[0], from[1], 0, 3, 6, 1);
-        to[1] = __builtin_shufflevector(from[0], from[1], 4, 7, 2, 5);
-    } else {  // element e of the result is element source(e)
-        constexpr auto source = [](int e) { return e / 9 * 9 + e % 9 % 3 * 3 + e % 9 / 3; };
-        const auto pair = [&]<int a, int b>(std::integer_sequence<int, a, b>) {
-            return __builtin_shufflevector(from[a / 2], from[b / 2], a % 2, 2 + b % 2);
-        };
-        [&]<int... v>(std::integer_sequence<int, v...>) {
-            ((to[v] = pair(std::integer_sequence<int, source(2 * v), source(2 * v + 1)>{})), ...);
-        }
-        (std::make_integer_sequence<int, vectors>{});
+// Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
+template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
+    constexpr int lanes = fullLanes<T>;
+    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
+    if constexpr (lanes == 4 && rows == 3 && columns == 3) {
+        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + 4);
+        const T last = load(src + 8);
+        WholeRow<T, 8>{__builtin_shufflevector(a, b, 0, 3, 6, 1), __builtin_shufflevector(a, b, 4, 7, 2, 5)}.store(dst);
+        store(dst + 8, last);
+    } else if constexpr (lanes == 2) {
+        constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
+        forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
+            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : all;
+            constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+            WholeRow<T, end - begin> part;
+            forEachConstant<part.registers>([&](auto r) __attribute__((always_inline)) {
+                constexpr int e = begin + part.first(r);
+                part.part[r] = Vector<T, 2>{load(src + source(e)), load(src + source(e + 1))};
+            });
+            part.store(dst + begin);
+        });
+    } else {
+        WholeRow<T, columns> from[rows];
+        forEachConstant<rows>([&](auto i) __attribute__((always_inline)) { from[i] = from[i].load(src + i * columns); });
+        forEachConstant<WholeRow<T, columns>::registers>([&](auto p) __attribute__((always_inline)) {
+            forEachConstant<WholeRow<T, rows>::registers>([&](auto q) __attribute__((always_inline)) {
+                constexpr int i = WholeRow<T, rows>::first(q), j = WholeRow<T, columns>::first(p);
+                Vector<T, lanes> tile[lanes];
+                for (int l = 0; l < lanes; ++l) tile[l] = from[std::min(i + l, rows - 1)].part[p];
+                transpose(tile);
+                for (int l = 0; l < std::min(lanes, columns); ++l)
+                    WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
+            });
+        });
     }
-    for (int v = 0; v < vectors; ++v) std::memcpy(static_cast<void*>(dst + v * lanes), &to[v], sizeof to[v]);
-    if constexpr (lanes == 4) store(dst + 8, load(src + 8));
 }
 
-// Transposes such matrices, and says how many: perhaps not the last one, or none.
-template <class Source, class Target>
-[[gnu::noinline]] std::ptrdiff_t transposeOrder3(const Source& source, const Target& target, std::ptrdiff_t count) {
-    using T = typename Target::Element;
-    const Source src = source;  // copies, as above
-    const Target dst = target;
-    constexpr std::ptrdiff_t row = 3 * sizeof(T);
-    if (src.rowStride != row || dst.rowStride != row) return 0;
-    if constexpr (std::is_same_v<T, double>) {
-        if constexpr (!requires { src.objStride, dst.objStride; }) return 0;
-        else if (src.objStride != 3 * row || dst.objStride != 3 * row) return 0;
-    }
-    std::ptrdiff_t k = 0;
-#pragma GCC unroll 2  // a loop within one cache line runs slower on some processors
-    for (; k + nines<T> <= count; k += nines<T>) transposeNines(src.member(k).base, dst.member(k).base);
-    return k;
+// The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
+constexpr int longest = 9;
+template <class Source, class Target, int rows, int columns> void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
+    transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
+template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    return std::array{&transposeAll<Source, Target, 2 + i / (longest - 1), 2 + i % (longest - 1)>...};
+}
+(std::make_integer_sequence<int, (longest - 1) * (longest - 1)>{});
 
 // `shape` is that of the source. `streamed` is asked for each large matrix: whether its transpose bypasses the caches.
 template <class Source, class Target, class Streamed>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, const Streamed& streamed) {
     using T = typename Target::Element;
-    const auto ofOrder = [&]<int... order>(std::integer_sequence<int, order...>) {
-        const auto transpose = [&]<int N>() {
-            transposeEach(src, dst, count,
-                          [](const auto& from, const auto& to) { transposePiece<N, N>(from.base, from.rowStride, to.base, to.rowStride); });
-            return true;
-        };
-        return ((shape.width == order && shape.height == order && transpose.template operator()<order>()) || ...);
-    };
     constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
+    constexpr std::ptrdiff_t size = sizeof(T);
 
-    if (shape.width == 3 && shape.height == 3) {
-        const std::ptrdiff_t done = transposeOrder3(src, dst, count);
-        if (done == count) return;
-        if (done) return transposeMatrices(src.from(done), dst.from(done), shape, static_cast<int32_t>(count - done), streamed);
-    }
-    if (ofOrder(std::integer_sequence<int, 3, 4, 5, 6>{})) return;
+    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest && src.rowStride == shape.width * size &&
+        dst.rowStride == shape.height * size)
+        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest - 1) + shape.width - 2](src, dst, count);
+    const auto ofOrder = [&]<int n>(Constant<n>) {
+        transposeEach(src, dst, count,
+                      [](const auto& from, const auto& to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
+    };
+    if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    if (shape.elements() * std::ptrdiff_t{sizeof(T)} <= small)
+    if (shape.elements() * size <= small)
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
     transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
         if (!streamed()) return transposeLarge<false>(from, to, shape);

@@ -1,5 +1,5 @@
 #include "frame/road.h"
-#include "product/matrix_kernels.h"
+#include "product/matrix_shapes.h"
 
 namespace vmkm::product {
 namespace {
@@ -22,6 +22,32 @@ struct Rules {
     }
 };
 
+constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
+
+// What the road of a call leads to.
+template <class T, Lie lie> struct Multiply {
+    ProductShape shape;
+    bool adjacent;
+    int order;  // of all rows, if one kernel may do it all, or -1
+
+    template <class A, class B, class D>
+    [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
+        if constexpr (requires { a.elements; })
+            runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, shape.inner, shape.columns, a, b, d, count, shape.rows);
+        else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
+        else run<Alike>(count, a, b, d);
+    }
+
+private:
+    template <template <class> class Array>
+    [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
+        if (order >= 0)  // the shortest way, for single products
+            if (const auto kernel = productKernels<T, Array, lie>[order][shape.inner][shape.columns - 1])
+                return kernel(a, b, d, count, shape.rows, shape.inner);
+        multiply<T, Array>(shape, adjacent, count, a, b, d);
+    }
+};
+
 // dst = src1 src2, for an array if one of them is one.
 template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
     static constexpr bool array = Code1::array || Code2::array;
@@ -40,14 +66,21 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const auto b = used<Code2>(src2, stored2);
         const auto d = dst.view({shape2.width, shape1.height});
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
-        const ProductShape shape{shape1.height, shape1.width, shape2.width, adjacent ? adjacentOrder<T, Description> : productsInTurn};
+        const bool square = shape1.height == shape1.width && shape1.height == shape2.width && shape1.height > 2;
+        const bool startsWithFirst = square && shape1.height <= (adjacent ? rules.template adjacentSquares<T, Description>()
+                                                                          : rules.template apartSquares<T, Description>());
+        const ProductShape shape{shape1.height, shape1.width, shape2.width,
+                                 startsWithFirst ? firstProductFirst
+                                 : adjacent      ? adjacentOrder<T, Description>
+                                                 : productsInTurn};
         const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
         const int64_t elements =
             (Code1::array ? count : 1) * stored1.elements() + (Code2::array ? count : 1) * stored2.elements() + results;
-        const Work work{elements, productLimits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-        const bool square = shape.rows == shape.inner && shape.rows == shape.columns && shape.rows <= largestSquare;
-        const int order = square ? shape.rows : 1;
-        const RunKernel<Operands<T, Description>, ProductShape> run{kernels<T, Description>[adjacent][order], shape, order > 2};
+        const Work work{elements, limits.of<T, Description>(), products / (adjacent ? 16 : 4)};
+        const bool one = adjacent && shape.inner <= 8 && shape.columns <= 8 && (shape.columns > 1 || (count == 1 && shape.rows <= 4)) &&
+                         (Code2::array || count == 1 || startsWithFirst);  // else the array may be one tall matrix
+        const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
+        const Multiply<T, Code2::transposed ? Lie::columns : Lie::rows> run{shape, adjacent, order};
         return inSlices(many, work, adjacent, {}, run, a, b, d);
     }
 
@@ -56,42 +89,11 @@ private:
     static constexpr ProductOrders adjacentOrder = rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>
                                                        ? productsInTurn
                                                        : adjacentOrders<T, Code1::transposed, Code2::transposed>;
-
-    template <class Description> static constexpr bool perElement = std::is_same_v<Description, PerElement>;
-    template <class T, class Description>
-    using Operands = std::conditional_t<perElement<Description>, ProductOperands<T, Scattered>, ProductOperands<T, Listed>>;
-
-    template <class T, int n, bool adjacent, const ProductOrders& orders, template <class> class Array>
-    static constexpr ProductKernel<ProductOperands<T, Array>>* squares = [] {
-        if constexpr (adjacent) return adjacentSquares<T, n, Code1::transposed, Code2::transposed, orders, Array>;
-        else return squaresApart<T, n, orders, Array>;
-    }();
-    // The kernel for squares of order n, or for any shape if that is less than 3.
-    template <class T, class Description, bool adjacent, int n>
-    static constexpr auto kernelFor() -> ProductKernel<Operands<T, Description>>* {
-        constexpr int startingWithFirst =
-            adjacent ? rules.template adjacentSquares<T, Description>() : rules.template apartSquares<T, Description>();
-        constexpr const ProductOrders& others = adjacent ? adjacentOrder<T, Description> : productsInTurn;
-        constexpr const ProductOrders& orders = n <= startingWithFirst ? firstProductFirst : others;
-        if constexpr (perElement<Description>) {
-            if constexpr (n < 3) return scatteredShapes<T>;
-            else return scatteredSquares<T, n, orders>;
-        } else if constexpr (n < 3) return stridedShapes<T>;
-        else if constexpr (std::is_same_v<Description, PerObject>) return squares<T, n, adjacent, orders, Listed>;
-        else return withStrides<T, squares<T, n, adjacent, orders, Strided>>;
-    }
-    template <class Description> static constexpr int layouts = perElement<Description> ? 1 : 2;
-    template <class T, class Description>
-    static constexpr auto kernels = kernelTable<Operands<T, Description>, ProductShape, layouts<Description>>([]<int adjacent, int n>() {
-        return kernelFor<T, Description, adjacent, n>();
-    });
 };
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    constexpr std::ptrdiff_t element = sizeof(float), row = 4 * element;
-    multiply4x4(AdjacentMatrix<const float, false>({src1, row, element}), AdjacentMatrix<const float, false>({src2, row, element}),
-                AdjacentMatrix<float, false>({dst, row, element}));
+    multiplyMembers<float, Strided, Lie::rows, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4, 4);
     return vmkmOk;
 }
 

@@ -1,58 +1,291 @@
 #pragma once
-#include "product/many_objects.h"
-#include "product/matrix_shapes.h"
-#include "product/matrix_squares.h"
+#include <algorithm>
+#include <array>
+#include <utility>
 
-// The kernels of matrix products as the exported functions use them: for many members, d[k] = a[k] b[k].
+#include "arithmetic/constants.h"
+#include "arithmetic/whole_row.h"
+#include "frame/views.h"
+#include "product/matrix_orders.h"
+#include "product/row_cursor.h"
+
+// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k]
+// is in registers, or nearly, while the rows of a[k] pass.
+//
+// All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-template <class T, template <class> class Array> struct ProductOperands {
-    Array<const T> a, b;
-    Array<T> d;
+// Matrices that lie alike, at a distance from each other or behind pointers.
+template <class T> struct Alike {
+    T* const* objects;
+    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
+
+    Alike(const Strided<T>& all) : Alike{&all.base, 0, 0, all.objStride, all.rowStride, all.elemStride} {}
+    Alike(const Tabled<T>& all) : Alike{all.objects, all.objStep, all.offset, 0, all.rowStride, all.elemStride} {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    Alike transposed() const { return {objects, objStep, offset, objStride, elemStride, rowStride}; }
+
+private:
+    Alike(T* const* first, std::ptrdiff_t step, std::ptrdiff_t bytes, std::ptrdiff_t object, std::ptrdiff_t row, std::ptrdiff_t element)
+        : objects(first), objStep(step), offset(bytes), objStride(object), rowStride(row), elemStride(element) {}
 };
-template <class Operands> using ProductKernel = Kernel<Operands, ProductShape>;
 
-// Rows of adjacent elements.
-template <class T, int n, bool transposed1, bool transposed2, ProductOrders orders, template <class> class Array>
-[[gnu::flatten]] void adjacentSquares(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
-    const auto [a, b, d] = operands;  // copies stay in registers
-    for (int k = 0; k < count; ++k) {
-        const AdjacentMatrix<const T, transposed1> ak(a.member(k));
-        const AdjacentMatrix<const T, transposed2> bk(b.member(k));
-        const AdjacentMatrix<T, false> dk(d.member(k));
-        if constexpr (n == 4 && sizeof(T) == 4 && orders == firstProductFirst) multiply4x4(ak, bk, dk);
-        else multiplySquares<T, n, orders>(ak, bk, dk);
+// The part of each member that begins at row i and column j.
+template <class View> View partOf(const View& view, std::ptrdiff_t i, std::ptrdiff_t j) {
+    View part = view;
+    if constexpr (requires { part.elements; }) part.elements += i * view.rowStep + j * view.elemStep;
+    else if constexpr (requires { part.offset; }) part.offset += i * view.rowStride + j * view.elemStride;
+    else part.base = shifted(part.base, i * view.rowStride + j * view.elemStride);
+    return part;
+}
+
+// Views go from hand to hand by reference: a copy that is read at once takes longer than a small product. Kernels copy them, into
+// registers.
+template <class T, template <class> class Array>
+using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
+                           std::ptrdiff_t inner);
+
+// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed; or all operands lie anywhere.
+enum class Lie { rows, columns, apart };
+
+template <Lie lie, class T, int inner, int columns, class M>
+[[gnu::always_inline]] inline void loadRows(WholeRow<T, columns> (&rows)[inner], const M& b) {
+    if constexpr (lie == Lie::rows) {
+        for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, columns>::load(b.at(l, 0));
+    } else if constexpr (lie == Lie::columns) {
+        constexpr int lanes = fullLanes<T>;
+        for (int r = 0; r < rows->registers; ++r) {
+            Vector<T, lanes> block[inner];
+            loadAdjacent<inner, lanes, T>(block, [&](int lane) { return b.at(0, std::min(rows->first(r) + lane, columns - 1)); });
+            for (int l = 0; l < inner; ++l) rows[l].part[r] = block[l];
+        }
+    } else {
+        RowCursor from(b);
+        for (int l = 0; l < inner; ++l, from.next()) rows[l] = WholeRow<T, columns>::gather([&](int j) { return from.at(j); });
     }
 }
 
-template <class T, int n, ProductOrders orders, template <class> class Array>
-[[gnu::flatten]] void squaresApart(const ProductOperands<T, Array>& operands, int count, const ProductShape&) {
-    const auto [a, b, d] = operands;
-    for (int k = 0; k < count; ++k) multiplySquares<T, n, orders>(a.member(k), b.member(k), d.member(k));
-}
-// The same for object strides, with a kernel of its own that needs no list.
-template <class T, auto* kernel> void withStrides(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
-    kernel({o.a.strided(), o.b.strided(), o.d.strided()}, count, shape);
-}
-template <class T> void stridedShapes(const ProductOperands<T, Listed>& o, int count, const ProductShape& shape) {
-    for (int k = 0; k < count; ++k) multiplyShapes(shape, o.a.member(k), o.b.member(k), o.d.member(k));
+// In single precision a row of four is one register, from which its elements are spread faster than from memory.
+// All of a is read before d is written, too.
+template <bool transposed>
+[[gnu::always_inline]] inline void multiply4x4(const Matrix<const float>& a, const WholeRow<float, 4> (&b)[4], const Matrix<float>& d) {
+    using Bits = Vector<int, 4>;
+    WholeRow<float, 4> stored[4];
+    for (int l = 0; l < 4; ++l) stored[l] = WholeRow<float, 4>::load(transposed ? a.at(0, l) : a.at(l, 0));
+    forEachConstant<4>([&](int i) __attribute__((always_inline)) {
+        const auto term = [&](int l) __attribute__((always_inline)) {
+            const int lane = transposed ? i : l;
+            return Vector<float, 4>(__builtin_shuffle(Bits(stored[transposed ? l : i].part[0]), Bits{lane, lane, lane, lane})) * b[l];
+        };
+        sumOfKnown<float, startingWithFirst, 4>(term).store(d.at(i, 0));
+    });
 }
 
-// Reads all of a[k] and b[k] before it writes d[k], and a single a before anything else: d may lie on either.
-template <class T, int n, ProductOrders orders>
-void scatteredSquares(const ProductOperands<T, Scattered>& o, int count, const ProductShape&) {
-    T elements[n][n];
-    const AdjacentMatrix<const T, false> a({elements[0], sizeof elements[0], sizeof(T)});
-    for (int k = 0; k < count; ++k) {
-        if (k == 0 || o.a.objStride)
-            for (int i = 0; i < n; ++i)
-                for (int j = 0; j < n; ++j) elements[i][j] = load(o.a.member(k).at(i, j));
-        multiplySquares<T, n, orders>(a, o.b.member(k), o.d.member(k));
+// Two rows of two columns are one register.
+template <Stepping order, int inner>
+[[gnu::always_inline]] inline void multiplyInPairs(const Matrix<const float>& a, const WholeRow<float, 2> (&b)[inner],
+                                                   const Matrix<float>& d, std::ptrdiff_t rows) {
+    Vector<float, 4> twice[inner];
+    for (int l = 0; l < inner; ++l) twice[l] = _mm_movelh_ps(b[l].part[0], b[l].part[0]);
+    RowCursor first(a);
+    float* to = d.base;
+    for (; rows > 0; rows -= 2) {
+        RowCursor second = first;
+        if (rows > 1) second.next();
+        const auto both = sumOfKnown<float, order, inner>([&](int l) __attribute__((always_inline)) {
+            const __m128 x = _mm_load_ss(first.at(l)), y = _mm_load_ss(second.at(l));
+            return Vector<float, 4>(_mm_shuffle_ps(x, y, 0)) * twice[l];
+        });
+        _mm_storel_pi(reinterpret_cast<__m64*>(to), both);
+        if (rows == 1) return;
+        to = shifted(to, d.rowStride);
+        _mm_storeh_pi(reinterpret_cast<__m64*>(to), both);
+        to = shifted(to, d.rowStride);
+        first = second, first.next();
     }
 }
-template <class T> void scatteredShapes(const ProductOperands<T, Scattered>& o, int count, const ProductShape& shape) {
-    for (int k = 0; k < count; ++k)
-        for (int i = 0; i < shape.rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, o.a.member(k), o.b.member(k), o.d.member(k));
+
+template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int columns>
+void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
+                     std::ptrdiff_t) {
+    constexpr bool square = order == startingWithFirst && lie != Lie::apart;  // no other shape has that order
+    const auto a = as, b = bs;
+    const auto d = ds;
+    [[maybe_unused]] T elements[inner][inner];  // of a, where each has a pointer
+    const auto readAll = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+        for (int i = 0; i < inner; ++i)
+            for (int l = 0; l < inner; ++l) elements[i][l] = load(a.member(k).at(i, l));
+    };
+    if constexpr (std::is_same_v<Array<T>, Scattered<T>>) readAll(0);
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        WholeRow<T, columns> factor[inner];
+        loadRows<lie>(factor, b.member(k));
+        if constexpr (square && inner == 4 && sizeof(T) == 4) {
+            if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+            else multiply4x4<true>(a.member(k), factor, d.member(k));
+        } else if constexpr (lie != Lie::apart && columns == 2 && sizeof(T) == 4) {
+            multiplyInPairs<order>(a.member(k), factor, d.member(k), rows);
+        } else if constexpr (std::is_same_v<Array<T>,
+                                            Scattered<T>>) {  // squares: all of a is read before d is written, and a single a once
+            if (k && a.objStride) readAll(k);
+            for (int i = 0; i < inner; ++i)
+                sumOfKnown<T, order, inner>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) {
+                    return d.member(k).at(i, j);
+                });
+        } else {
+            RowCursor from(a.member(k));
+            RowCursor to(d.member(k));
+            const auto multiplyNext = [&](int) __attribute__((always_inline)) {
+                const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                const auto row = sumOfKnown<T, order, inner>(term);
+                if constexpr (lie == Lie::apart) row.scatter([&](int j) { return to.at(j); });
+                else row.store(to.at(0));
+                from.next(), to.next();
+            };
+            if constexpr (square) forEachConstant<inner>(multiplyNext);
+            else
+                for (std::ptrdiff_t i = 0; i < rows; ++i) multiplyNext(0);
+        }
+    }
+}
+
+// The same for any inner length: b is read again for each row.
+template <class T, template <class> class Array, Lie lie, Stepping order, int columns>
+void multiplyLong(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
+                  std::ptrdiff_t inner) {
+    using Result = WholeRow<T, columns>;
+    const auto all = as, others = bs;
+    const auto results = ds;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto a = all.member(k), b = others.member(k);
+        const auto d = results.member(k);
+        for (std::ptrdiff_t i = 0; i < rows; ++i) {
+            const auto term = [=](std::ptrdiff_t l) __attribute__((always_inline)) {
+                if constexpr (lie == Lie::apart) return load(a.at(i, l)) * Result::gather([=](int j) { return b.at(l, j); });
+                else return load(a.at(i, l)) * Result::load(b.at(l, 0));
+            };
+            const Result row = sumIn<T, order>(inner, term);
+            if constexpr (lie == Lie::apart) row.scatter([=](int j) { return d.at(i, j); });
+            else row.store(d.at(i, 0));
+        }
+    }
+}
+
+// The same as dot products of the rows of a with the columns of b, where the elements of both are adjacent: the partial sums are lanes. For
+// few rows.
+template <class T, template <class> class Array, Stepping order, int inner>
+void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
+                    std::ptrdiff_t length, std::ptrdiff_t columns) {
+    constexpr int lanes = fullLanes<T>, registers = order.partials / lanes;
+    using Register = Vector<T, lanes>;
+    const auto a = as, b = bs;
+    const auto d = ds;
+    const std::ptrdiff_t n = inner ? inner : length, whole = registers ? n / order.step * order.step : 0;
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (std::ptrdiff_t i = 0; i < rows; ++i) {
+            const T* row = a.member(k).at(i, 0);
+            const T* next = b.member(k).base;
+            T* to = d.member(k).at(i, 0);
+            for (std::ptrdiff_t left = columns; left > 0; left -= lanes, to += lanes, next = shifted(next, lanes * b.elemStride)) {
+                const T* column[lanes];  // the last one in place of those that are not there
+                for (int c = 0; c < lanes; ++c) column[c] = shifted(next, (c < left ? c : left - 1) * b.elemStride);
+                Register total{};
+                if constexpr (registers > 0) {
+                    Register sums[lanes];
+                    forEachConstant<lanes>([&](auto c) __attribute__((always_inline)) {
+                        const auto term = [&](std::ptrdiff_t r) __attribute__((always_inline)) {
+                            return loadWhole<Register>(row + r * lanes) * loadWhole<Register>(column[c] + r * lanes);
+                        };
+                        Register partial[registers];
+                        for (int r = 0; r < registers; ++r) partial[r] = Register{} + term(r);
+                        for (std::ptrdiff_t l = registers; l < whole / lanes; l += registers)
+                            for (int r = 0; r < registers; ++r) partial[r] += term(l + r);
+                        if constexpr (registers == 4) sums[c] = (partial[0] + partial[1]) + (partial[2] + partial[3]);
+                        else if constexpr (registers == 2) sums[c] = partial[0] + partial[1];
+                        else sums[c] = partial[0];
+                    });
+                    transpose(sums);
+                    total = sum<partialsOrder<T, lanes>()>(sums);
+                }
+                for (std::ptrdiff_t l = whole; l < n; ++l)
+                    total += load(row + l) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
+                if (left >= lanes) WholeRow<T, lanes>{{total}}.store(to);
+                else
+                    for (int c = 0; c < left; ++c) store(to + c, T{total[c]});
+            }
+        }
+}
+
+// Whether there is a kernel. Single rows that are left over may do with one for any inner length, and the next four columns.
+template <class T, template <class> class Array, Lie lie> constexpr bool isNeeded(int order, int inner, int columns) {
+    constexpr int lanes = fullLanes<T>;
+    constexpr bool general = std::is_same_v<Array<T>, Alike<T>>;
+    const int partials = orders[order].partials;
+    const bool square = inner == columns && inner <= 6;
+    if (order == 0) return square && inner > 2;
+    if (lie == Lie::apart && inner == 0) return order == 1 && columns <= 4 && !std::is_same_v<Array<T>, Strided<T>>;
+    if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
+    if (inner == 0) return general && lie == Lie::rows && columns <= 4 && (order == 1 || partials >= lanes);
+    if (order > 4 || columns == 7 || (!general && !square && (inner > 4 || columns > 4))) return false;
+    if (lie == Lie::rows && order == 1) return inner < lanes || !general;
+    return order == 1 ? inner < 8 || lanes == 2 : partials == lanes ? inner >= lanes : partials > lanes && inner == 8;
+}
+
+// The kernels by order of additions, inner length (0: any) and number of columns.
+template <class T, template <class> class Array, Lie lie>
+constexpr auto productKernels = [] {
+    constexpr bool apart = lie == Lie::apart, general = std::is_same_v<Array<T>, Alike<T>>;
+    constexpr int count = apart ? 2 : general && lie == Lie::rows ? std::size(orders) : 5, longest = apart ? 6 : 8;
+    std::array<std::array<std::array<ProductKernel<T, Array>*, longest>, longest + 1>, count> table{};
+    const auto make = [&]<int order, int inner, int columns>() {
+        if constexpr (isNeeded<T, Array, lie>(order, inner, columns)) {
+            if constexpr (inner) table[order][inner][columns - 1] = multiplyMembers<T, Array, lie, orders[order], inner, columns>;
+            else table[order][inner][columns - 1] = multiplyLong<T, Array, lie, orders[order], columns>;
+        }
+    };
+    [&]<int... i>(std::integer_sequence<int, i...>) {
+        (make.template operator()<i / longest / (longest + 1), i / longest % (longest + 1), i % longest + 1>(), ...);
+    }
+    (std::make_integer_sequence<int, count * longest*(longest + 1)>{});
+    return table;
+}();
+
+template <class T, template <class> class Array>
+using DotsKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, std::ptrdiff_t count, std::ptrdiff_t rows,
+                        std::ptrdiff_t inner, std::ptrdiff_t columns);
+template <class T, template <class> class Array>
+constexpr auto dotsKernels = [] {
+    std::array<std::array<DotsKernel<T, Array>*, 9>, std::size(orders)> table{};
+    const auto make = [&]<int order, int inner>() {
+        constexpr int partials = orders[order].partials;
+        constexpr bool inLanes = partials >= fullLanes<T>;
+        if constexpr (inner ? inLanes && partials <= inner && order < 5 : inLanes || partials == 1)
+            table[order][inner] = multiplyByDots<T, Array, orders[order], inner>;
+    };
+    [&]<int... i>(std::integer_sequence<int, i...>) { (make.template operator()<i / 9, i % 9>(), ...); }
+    (std::make_integer_sequence<int, std::size(orders) * 9>{});
+    return table;
+}();
+
+// Products of any number of columns.
+template <class T, Lie lie, template <class> class Array>
+void runKernels(int order, int inner, int columns, const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
+                std::ptrdiff_t count, std::ptrdiff_t rows) {
+    const auto& kernels = productKernels<T, Array, lie>[order];
+    constexpr int longest = lie == Lie::apart ? 6 : 8;
+    if (columns <= longest) {
+        if (inner <= longest && (rows == inner || !std::is_same_v<Array<T>, Scattered<T>>))
+            if (const auto kernel = kernels[inner][columns - 1]) return kernel(a, b, d, count, rows, inner);
+        if (columns <= 4)
+            if (const auto kernel = kernels[0][columns - 1]) return kernel(a, b, d, count, rows, inner);
+    }
+    if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
+        runKernels<T, lie, Alike>(order, inner, columns, a, b, d, count, rows);
+    } else {
+        const int widest = columns > 8 ? 8 : 4;
+        for (int j = 0; j < columns; j += widest)
+            runKernels<T, lie, Array>(order, inner, std::min(widest, columns - j), a, partOf(b, 0, j), partOf(d, 0, j), count, rows);
+    }
 }
 
 }  // namespace vmkm::product

@@ -42,7 +42,6 @@ template <class T, class D, Elements elements, int width, bool gapless> constexp
 template <class X, class T, class D, Elements elements> constexpr auto inRuns() {
     constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
     if constexpr (X::array && !adjacent) return SumOfRuns<T, SteppedSum<T, 8, single ? 8 : 4>>{};
-    else if constexpr (std::is_same_v<D, PerObject>) return SumOfRuns<T, WideSum<T>>{};
     else if constexpr (single && adjacent) return ContinuedSums<T, 8, 4, "(0+2)+(1+3)">{};
     else if constexpr (single) return ContinuedSums<T, 8, 4, "(0+1)+(2+3)">{};
     else if constexpr (X::array) return ContinuedSums<T, 4, 2, "0+1">{};
@@ -113,7 +112,18 @@ private:
         // Single matrices in double precision are taken row by row, whether there are gaps or not.
         const bool oneRun = view.rowStride == shape.width * view.elemStride && (X::array || std::is_same_v<T, float>);
         const std::ptrdiff_t rows = oneRun ? 1 : shape.height, columns = oneRun ? shape.elements() : shape.width;
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
+        std::ptrdiff_t k = 0;
+        if constexpr (X::array && elements == Elements::adjacent)
+            if (oneRun && count >= fullLanes<T>) k = reduceGapless<D>(dst, count, view, columns);
+        if constexpr (std::is_same_v<D, PerObject> && elements == Elements::adjacent)
+            for (; k < count; ++k) {
+                const AdjacentTerms<Square, T, 1> squares(k, view);
+                T sum{};
+                for (std::ptrdiff_t i = 0; i < rows; ++i)
+                    sum = wideSum(squares.from(i * view.rowStride), columns, columns % fullLanes<T>, sum);
+                store(dst + k, Root::of(sum));
+            }
+        for (; k < count; ++k) {
             const auto matrix = view.member(k);
             auto sums = inRuns<X, T, D, elements>();
             for (std::ptrdiff_t i = 0; i < rows; ++i)
@@ -122,6 +132,24 @@ private:
                 });
             store(dst + k, Root::of(sums.total()));
         }
+    }
+
+    // Matrices without gaps, in whole groups; says how many these have.
+    template <class D, class T, class View>
+    static std::ptrdiff_t reduceGapless(T* dst, std::ptrdiff_t count, const View& view, std::ptrdiff_t elements) {
+        constexpr int lanes = fullLanes<T>;
+        constexpr bool wide = std::is_same_v<D, PerObject>;
+        constexpr int step = wide ? lanes : 2 * lanes;
+        std::ptrdiff_t done = 0;
+        withConstant<0, step - 1>(elements % step, [&](auto rest) {
+            done = reduceGroups<Root>(
+                dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                    const AdjacentTerms<Square, T, lanes> squares(k, view);
+                    if constexpr (wide) return wideSum(squares, elements, rest);
+                    else return continuedSum(squares, elements, rest);
+                });
+        });
+        return done;
     }
 
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {

@@ -14,7 +14,10 @@
 namespace vmkm::reduce {
 
 // A view of one object that serves every member.
-template <class View> struct ForAll : View {};
+template <class View> struct ForAll : View {
+    auto member(std::ptrdiff_t) const { return View::member(0); }
+    ForAll from(std::ptrdiff_t) const { return *this; }
+};
 
 template <class Value, int length> struct Registers : std::array<Value, length> {
     [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
@@ -84,7 +87,9 @@ template <class T, int length> struct GaplessRows {
     }
 
     [[gnu::always_inline]] static Registers<Value, length> terms(const Registers<Value, length>& r) {
-        if constexpr (sizeof(T) == 4) {
+        if constexpr (length == 2) {
+            return Rows<T, length>::terms(r);  // lie as they do there
+        } else if constexpr (sizeof(T) == 4) {
             static_assert(length == 3);
             const Value low = __builtin_shufflevector(r[0], r[1], 1, 2, 4, 5), high = __builtin_shufflevector(r[1], r[2], 2, 3, 5, 6);
             return {{__builtin_shufflevector(r[0], high, 0, 3, 4, 6), __builtin_shufflevector(low, high, 0, 2, 5, 7),
@@ -117,6 +122,59 @@ template <class T, int length> struct ColumnRows {
     }
 
     static const Registers<Value, length>& terms(const Registers<Value, length>& rows) { return rows; }
+};
+
+// Where a row of each member starts.
+template <class T, int members> struct Starts : std::array<const T*, members> {
+    template <class View> [[gnu::always_inline]] Starts(const View& view, std::ptrdiff_t k) {
+        forEachConstant<members>([&](auto m) __attribute__((always_inline)) {
+            const T* start = view.member(k + m).base;
+            asm("" : "+r"(start));  // else GCC keeps an address for every row of every member
+            (*this)[m] = start;
+        });
+    }
+    template <class View> [[gnu::always_inline]] Starts(const ForAll<View>& view, std::ptrdiff_t) { this->fill(view.base); }
+};
+
+struct Square {
+    template <class Value> static Value of(const Value& x) { return x * x; }
+};
+
+template <class Term, class T, int members, int operands = 1> struct AdjacentTerms {
+    using value_type = Side<T, members>;
+    static constexpr int lanes = fullLanes<T>, group = members;
+    static constexpr std::ptrdiff_t size = sizeof(T);
+    using Register = Vector<T, lanes>;
+    std::array<Starts<T, members>, operands> starts;
+
+    template <class... Views>
+    [[gnu::always_inline]] AdjacentTerms(std::ptrdiff_t k, const Views&... views) : starts{Starts<T, members>(views, k)...} {}
+
+    AdjacentTerms from(std::ptrdiff_t offset) const {
+        AdjacentTerms terms = *this;
+        for (auto& operand : terms.starts)
+            for (const T*& start : operand) start = shifted(start, offset);
+        return terms;
+    }
+    // As many terms of member m as a register holds, from `offset` bytes behind its start on.
+    [[gnu::always_inline]] Register ofMember(int m, std::ptrdiff_t offset) const {
+        return made([=](const auto& start) __attribute__((always_inline)) { return loadWhole<Register>(shifted(start[m], offset)); });
+    }
+    // Register r of the rows of `width` terms that begin there: see Rows.
+    template <int width, int r> [[gnu::always_inline]] value_type part(std::ptrdiff_t offset) const {
+        return made([=](const auto& start)
+                        __attribute__((always_inline)) { return Rows<T, width, members>::template load<r>(start, offset); });
+    }
+    // These rows, each term of all members side by side.
+    template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t offset) const {
+        return Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) { return part<width, r>(offset); }));
+    }
+
+private:
+    template <class Load> [[gnu::always_inline]] auto made(const Load& load) const {
+        if constexpr (operands == 1) return Term::of(load(starts[0]));
+        else return Term::of(load(starts[0]), load(starts[1]));
+    }
 };
 
 }  // namespace vmkm::reduce

@@ -3,10 +3,6 @@
 namespace vmkm::reduce {
 namespace {
 
-struct Square {
-    template <class Value> static Value of(const Value& x) { return x * x; }
-};
-
 // The orders of additions, by operand, element type and elements.
 template <class X, class T, Elements> struct Short : LastFirst {};
 template <class X>

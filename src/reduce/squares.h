@@ -1,45 +1,22 @@
 #pragma once
-#include "reduce/groups.h"
 #include "reduce/orders.h"
 
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
 namespace vmkm::reduce {
 
-template <class T, int members> struct Starts {
-    std::array<const T*, members> starts;
-
-    template <class View> Starts(const View& view, std::ptrdiff_t k) {
-        for (int m = 0; m < members; ++m) {
-            starts[m] = view.member(k + m).base;
-            asm("" : "+r"(starts[m]));  // else GCC keeps an address for every row of every member
-        }
-    }
-};
-
-// Of adjacent elements.
-template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSquares {
-    using value_type = Side<T, members>;
-    Starts<T, members> first;
+// Of adjacent elements. `at` is how far element (i, j) is behind the first one, in bytes.
+template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSquares : AdjacentTerms<Square, T, members> {
     Stride rowStride;
 
-    template <class View> AdjacentSquares(const View& view, std::ptrdiff_t k, Stride stride) : first(view, k), rowStride(stride) {}
+    template <class View>
+    AdjacentSquares(const View& view, std::ptrdiff_t k, Stride stride) : AdjacentTerms<Square, T, members>(k, view), rowStride(stride) {}
+    std::ptrdiff_t at(int i, int j) const { return i * rowStride + j * std::ptrdiff_t{sizeof(T)}; }
 
-    // Register r of the rows of `width` elements from (i, j) on.
-    template <int width, int r> [[gnu::always_inline]] value_type part(int i, int j) const {
-        const auto elements = Rows<T, width, members>::template load<r>(first.starts, i * rowStride + j * std::ptrdiff_t{sizeof(T)});
-        return elements * elements;
-    }
     // Register r of rows that consist of two elements from (i, j) on and the two below them.
-    template <int r> [[gnu::always_inline]] value_type partOfPairs(int i, int j) const {
-        const auto at = [&](int row, int column) { return shifted(first.starts[members > 1 ? r : 0], row * rowStride) + column; };
-        value_type elements;
-        if constexpr (members == 1) elements = load(at(i + r / 2, j + r % 2));
-        else elements = twoAndTwo(at(i, j), at(i + 1, j));
-        return elements * elements;
-    }
-    // The `width` elements from (i, j) on, each of all members side by side.
-    template <int width> [[gnu::always_inline]] auto row(int i, int j) const {
-        return Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) { return part<width, r>(i, j); }));
+    template <int r> [[gnu::always_inline]] Side<T, members> partOfPairs(int i, int j) const {
+        const T* const first = this->starts[0][members > 1 ? r : 0];
+        if constexpr (members == 1) return Square::of(load(shifted(first, at(i + r / 2, j + r % 2))));
+        else return Square::of(twoAndTwo(shifted(first, at(i, j)), shifted(first, at(i + 1, j))));
     }
 };
 
@@ -52,12 +29,11 @@ template <class T, int members> struct SpacedSquares {
     template <class View>
     SpacedSquares(const View& view, std::ptrdiff_t k, std::ptrdiff_t rowStride)
         : first(view, k), rowStride(rowStride), elemStride(view.elemStride) {}
+    std::ptrdiff_t at(int i, int j) const { return i * rowStride + j * elemStride; }
 
-    template <int width> [[gnu::always_inline]] auto row(int i, int j) const {
-        return registers<width>([&]<int c>(Constant<c>) {
-            const auto element = Rows<T, 1, members>::template load<0>(first.starts, i * rowStride + (j + c) * elemStride);
-            return element * element;
-        });
+    template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t offset) const {
+        return registers<width>(
+            [&]<int c>(Constant<c>) { return Square::of(Rows<T, 1, members>::template load<0>(first, offset + c * elemStride)); });
     }
 };
 
@@ -84,7 +60,9 @@ template <int n, int width, Order down, Order across> struct ByColumns {
     template <class T, int members, class Stride>
     [[gnu::always_inline]] static auto of(const AdjacentSquares<T, members, Stride>& squares) {
         return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
-            return sum<down>(terms([&](int i) { return Prompt{squares.template part<width, r>(i * width / n, i * width % n)}; })).value;
+            return sum<down>(
+                       terms([&](int i) { return Prompt{squares.template part<width, r>(squares.at(i * width / n, i * width % n))}; }))
+                .value;
         })));
     }
 };
@@ -92,7 +70,7 @@ template <int n, int width, Order down, Order across> struct ByColumns {
 // The n x n elements one by one, counted row by row.
 template <int n, Order order> struct ByElements {
     template <class Squares> [[gnu::always_inline]] static auto of(const Squares& squares) {
-        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.template row<n>(i, 0); });
+        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.template row<n>(squares.at(i, 0)); });
         return sum<order>(terms([&](int e) { return rows[e / n][e % n]; }));
     }
 };
@@ -101,7 +79,9 @@ template <int n, Order order> struct ByElements {
 // odd rows, stand below columns 0 to 3 and are added to these, or by themselves when `apart`.
 template <Order down, bool apart> struct FourAndTwoColumns {
     template <int members, class Stride> [[gnu::always_inline]] static auto of(const AdjacentSquares<float, members, Stride>& squares) {
-        const auto four = [&]<int r>(Constant<r>) { return sum<down>(terms([&](int i) { return squares.template part<4, r>(i, 0); })); };
+        const auto four = [&]<int r>(Constant<r>) {
+            return sum<down>(terms([&](int i) { return squares.template part<4, r>(squares.at(i, 0)); }));
+        };
         const auto two = [&]<int r>(Constant<r>) {
             return sum<"0+1+2">(terms([&](int i) { return squares.template partOfPairs<r>(2 * i, 4); }));
         };
@@ -124,7 +104,7 @@ template <int width, RowByRow by> struct ByRows {
     template <class Squares> [[gnu::always_inline]] auto of(const Squares& squares) const {
         using Value = typename Squares::value_type;
         const auto add = [&](Value& sum, int i, bool whole) {
-            const auto row = squares.template row<width>(i, 0);
+            const auto row = squares.template row<width>(squares.at(i, 0));
             Value total = whole ? Value{} : sum;
             if constexpr (by.lastFirst) total = total + row[width - 1];
             for (int j = 0; j < width - by.lastFirst; ++j) total = total + row[j];

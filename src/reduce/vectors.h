@@ -1,6 +1,7 @@
 #pragma once
 #include "reduce/orders.h"
 #include "reduce/reduce.h"
+#include "reduce/runs.h"
 
 // Sums over the elements of the vectors of an array: dot products, norms, traces.
 namespace vmkm::reduce {
@@ -40,6 +41,13 @@ template <class Rows, class View> struct GroupRows<Rows, ForAll<View>> {
     const auto& at(std::ptrdiff_t) const { return rows; }
 };
 
+// Of a constant number of terms.
+template <class Short, Stepping steps, class T, class Value, std::size_t n>
+[[gnu::always_inline]] inline Value sumOfKnownLength(const std::array<Value, n>& terms) {
+    if constexpr (n >= 3 && n <= 6) return Short::of(terms);
+    else return sumOfKnown<T, steps, n>([&](int j) __attribute__((always_inline)) { return terms[j]; });
+}
+
 // Short and `steps` are the orders of additions for 3 to 6 and for other lengths. Term::of(x, y..) makes a term of the sum from
 // elements of each view; Finish::of makes the result from the sum.
 template <class Short, Stepping steps, class Term, class Finish, Elements elements, class T, class Count, class... Views>
@@ -47,41 +55,61 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
+    std::ptrdiff_t done = 0;  // members
     const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
                 const auto of = [](const auto&... vector) {
                     std::array<T, n> terms;
                     for (int j = 0; j < n; ++j) terms[j] = Term::of(load(vector.at(0, j))...);
-                    return Short::of(terms);
+                    return sumOfKnownLength<Short, steps, T>(terms);
                 };
                 return of(held.from(k).member(0)...);
             };
         };
         const auto inGroups = [&]<class Rows>(const GroupRows<Rows, Views>&... rows) {
-            const auto ofGroup = [&](std::ptrdiff_t k) { return Short::of(Rows::terms(Term::of(rows.at(k)...))); };
-            const auto ofOne = oneByOne(views...);
-            reduceInGroups<Finish>(dst, count, ofGroup, ofOne);
+            const auto ofGroup = [&](std::ptrdiff_t k) { return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(rows.at(k)...))); };
+            done = reduceGroups<Finish>(dst, count, ofGroup);
+            if constexpr (n >= 3 && n <= 6)
+                for (const auto ofOne = oneByOne(views...); done < count; ++done) store(dst + done, Finish::of(ofOne(done)));
         };
         if constexpr (array && elements == Elements::adjacent) {
-            if constexpr (!tabled && (n == 3 || (n == 5 && std::is_same_v<T, double>)))
+            if constexpr (!tabled && (n == 2 || n == 3 || (n == 5 && std::is_same_v<T, double>)))
                 if ((GaplessRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<GaplessRows<T, n>, Views>{views}...);
             return inGroups(GroupRows<Rows<T, n>, Views>{views}...);
         }
         if constexpr (array && elements == Elements::scattered)
             if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
-        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)); }(held<n>(views)...);
+        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)), done = count; }(held<n>(views)...);
     };
     if (withConstant<3, 6>(length, ofLength)) return;
+    constexpr bool adjacent = elements == Elements::adjacent;
+    if constexpr (array && elements != Elements::scattered)
+        if (count >= fullLanes<T> && !withConstant<1, 2>(length, ofLength)) withConstant<7, adjacent ? 7 : 8>(length, ofLength);
 
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
+    if constexpr (adjacent) {
+        if constexpr (array)
+            if (count >= fullLanes<T> && length > 7)
+                withConstant<0, 7>(length % 8, [&](auto rest) {
+                    done = reduceGroups<Finish>(
+                        dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                            return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, rest);
+                        });
+                });
+        for (; done < count; ++done)
+            store(dst + done,
+                  Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(done, views...), length, length % 8)));
+    }
+    for (; done < count; ++done) {
         const auto of = [length](const auto&... vector) {
-            return sumIn<T, steps>(length, [=](std::ptrdiff_t j) {
-                if constexpr (elements == Elements::adjacent) return Term::of(load(vector.base + j)...);
-                else return Term::of(load(vector.at(0, j))...);
-            });
+            const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
+            if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
+            T total{};
+#pragma GCC unroll 4
+            for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
+            return total;
         };
-        store(dst + k, Finish::of(of(views.member(k)...)));
+        store(dst + done, Finish::of(of(views.member(done)...)));
     }
 }
 

@@ -1,0 +1,226 @@
+#pragma once
+#include "arithmetic/together.h"
+#include "arithmetic/whole_row.h"
+#include "product/row_cursor.h"
+#include "product/vector_orders.h"
+
+// Products d = A x + b whose sizes are constants.
+//
+// A kernel reads an object's vectors before it writes the results, so d may lie on x or b.
+namespace vmkm::product {
+
+// A single operand as the arrays beside it are described; `view` must outlive the result.
+template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
+template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
+    return {&view.base, 0, 0, inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
+}
+
+// By reference: copied into a structure, the views would cost more than a small product.
+template <class T, template <class> class Array> struct VectorOperands {
+    const Array<const T>&a, &x, &b;
+    const Array<T>& d;
+};
+struct Each {  // which operands have a member of their own for each result
+    bool matrix, vector;
+    bool hasAdded;
+};
+struct VectorShape {
+    int terms, results;
+};
+// `usual`: how many results are summed like the first ones of a large matrix.
+template <class Operands> using VectorKernel = void(const Operands& operands, int count, const VectorShape& shape, int usual);
+
+// Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
+enum class Adjacent { none, rows, columns };
+
+// What an order of additions knows: the products of x and as many rows as a register has lanes, an element to add, +0, and the sum of the
+// products in whole steps.
+template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Products {
+    static constexpr int lanes = fullLanes<T>, whole = terms / lanes * lanes;
+    Value product[terms], added;
+    Value left, right;  // halves of the sum of whole steps
+
+    [[gnu::always_inline]] Value operator[](int j) const {
+        if (j < terms) return product[j];
+        if (j == terms) return added;
+        if (j == terms + 1) return Value{};
+        return j == terms + 2 ? (left + Value{}) + right : left + right;
+    }
+    template <class Factor, class Column> [[gnu::always_inline]] void ofColumns(const Factor (&vector)[terms], const Column& column) {
+        for (int j = 0; j < terms; ++j) product[j] = vector[j] * column(j);
+        if constexpr (whole > 0) {
+            Value partial[lanes];
+            for (int l = 0; l < lanes; ++l) {
+                partial[l] = product[l];
+                for (int j = l + lanes; j < whole; j += lanes) partial[l] = partial[l] + product[j];
+            }
+            left = lanes == 2 ? partial[0] : partial[0] + partial[lanes / 2];
+            right = lanes == 2 ? partial[1] : partial[1] + partial[lanes - 1];
+        }
+    }
+    // From rows of adjacent elements, the first one for lane 0. Only lanes `begin` to `end - 1` are needed.
+    template <int begin, int end, class M>
+    [[gnu::always_inline]] void ofRows(const WholeRow<T, terms>& vector, const M& matrix, int first) {
+        constexpr bool oneLeft = terms > lanes && terms % lanes == 1;  // read alone
+        constexpr int registers = vector.registers - oneLeft;
+        Value block[registers][lanes] = {}, steps[lanes] = {};
+        for (int l = begin; l < end; ++l) {
+            const auto row = WholeRow<T, terms - oneLeft>::load(matrix.at(first + l, 0));
+            for (int v = 0; v < registers; ++v) block[v][l] = row.part[v] * vector.part[v];
+            steps[l] = block[0][l];
+            for (int v = 1; v < whole / lanes; ++v) steps[l] = steps[l] + block[v][l];
+        }
+        if constexpr (whole > 0) addLanes(steps);
+        for (int v = 0; v < registers; ++v) {
+            transpose(block[v]);
+            for (int l = 0; l < std::min(lanes, terms); ++l) product[vector.first(v) + l] = block[v][l];
+        }
+        if constexpr (oneLeft) {
+            const auto column = WholeRow<T, end>::gather([&](int l) { return matrix.at(first + l, terms - 1); });
+            product[terms - 1] = column.part[0] * T{vector.part[registers][lanes - 1]};
+        }
+    }
+
+private:
+    [[gnu::always_inline]] void addLanes(const Vector<double, 2> (&row)[2]) {
+        left = _mm_unpacklo_pd(row[0], row[1]), right = _mm_unpackhi_pd(row[0], row[1]);
+    }
+    [[gnu::always_inline]] void addLanes(const Vector<float, 4> (&row)[4]) {
+        const auto halves = [](__m128 p, __m128 q) { return _mm_blend_ps(p, q, 0b1100) + _mm_shuffle_ps(p, q, _MM_SHUFFLE(1, 0, 3, 2)); };
+        const __m128 upper = halves(row[0], row[1]), lower = halves(row[2], row[3]);
+        left = _mm_shuffle_ps(upper, lower, _MM_SHUFFLE(2, 0, 2, 0)), right = _mm_shuffle_ps(upper, lower, _MM_SHUFFLE(3, 1, 3, 1));
+    }
+};
+
+constexpr int mostTerms = 9, mostResults = 32;
+
+// The columns of a single matrix, one after the other. A function of its own, so that not every kernel holds the code; by value, so that
+// GCC knows that storing results leaves them alone.
+template <class T> using Columns = std::array<T, mostTerms * mostResults>;
+template <class T, class M> [[gnu::noinline, gnu::noclone]] Columns<T> columnsOf(const M& matrix, int terms, int results) {
+    Columns<T> columns;
+    for (int j = 0; j < terms; ++j)
+        for (int i = 0; i < results; ++i) columns[j * results + i] = load(matrix.at(i, j));
+    return columns;
+}
+template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
+    if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + j); });
+    else return Part::load(vector.at(0, 0) + i);
+}
+template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline void storeVector(const M& vector, int i, const Part& part) {
+    if constexpr (adjacent == Adjacent::none) part.scatter([&](int j) { return vector.at(0, i + j); });
+    else part.store(vector.at(0, 0) + i);
+}
+
+// As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
+// or 0 for any from a whole register to mostResults.
+template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent, class Operands>
+[[gnu::flatten]] void multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
+    constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
+    constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
+    constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
+    using Part = WholeRow<T, size>;
+    const int results = known ? known : shape.results, whole = results / size * size;
+    const auto a = o.a;  // copies stay in registers
+    const auto x = o.x;
+    const auto b = o.b;
+    const auto d = o.d;
+
+    const auto columns = [&] {
+        if constexpr (!each.matrix) return columnsOf<T>(a.member(0), terms, results);
+        else return std::array<T, 1>{};
+    }();
+    T vector[terms];
+    WholeRow<T, terms> vectorInRow;
+    const auto readVector = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+        const auto from = x.member(k);
+        if constexpr (rows) vectorInRow = WholeRow<T, terms>::load(from.at(0, 0));
+        else
+            for (int j = 0; j < terms; ++j) vector[j] = load(adjacent == Adjacent::none ? from.at(0, j) : from.at(0, 0) + j);
+    };
+    if constexpr (!each.vector) readVector(0);
+
+    const auto multiply = [&, a = a, x = x, b = b, d = d ](std::ptrdiff_t k) __attribute__((always_inline)) {
+        if constexpr (each.vector) readVector(k);
+        const auto matrix = a.member(k);
+        const auto added = b.member(k);
+        const auto to = d.member(k);
+        // Results i to i + size - 1, all as the last row is if `own`. Lanes before `begin` may have anything in them.
+        const auto part = [&]<bool own, int begin>(int i) __attribute__((always_inline)) {
+            Products<T, terms> products;
+            if constexpr (rows) products.template ofRows<begin, size>(vectorInRow, matrix, i);
+            else
+                products.ofColumns(
+                    vector, [&](int j) __attribute__((always_inline)) {
+                        return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
+                    });
+            if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
+            return Part{{sum<orderOf<T, sums, terms, known, own, each.hasAdded>>(products)}};
+        };
+        if constexpr (known) {
+            constexpr int left = known % size, end = known - size;
+            std::array<Part, (known + size - 1) / size> totals;
+            for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
+            if constexpr (left > 0) totals.back() = part.template operator() < ownLast && left == 1, size - left > (end);
+            if constexpr (ownLast && left != 1)
+                totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
+            if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
+            for (int i = 0; i < known / size; ++i) storeVector<adjacent>(to, i * size, totals[i]);
+        } else {
+            // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
+            Part last;
+            if (whole < results) last = part.template operator()<ownLast, lanes == 2>(results - lanes);
+            if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
+            for (int i = 0; i < whole; i += lanes) storeVector<adjacent>(to, i, part.template operator()<false, 0>(i));
+            if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
+        }
+    };
+    int k = 0;
+    if constexpr (known && terms * known <= (terms == known ? 16 : 6))  // so short that the loop shows
+        for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
+    for (; k < count; ++k) multiply(k);
+}
+
+// One result after the other, from elements that lie anywhere. `known` is the number of results, or 0.
+template <class T, Sums sums, int terms, int known, bool hasAdded, class Operands>
+[[gnu::flatten]] void multiplyRows(const Operands& o, int count, const VectorShape& shape, int usual) {
+    const auto a = o.a;
+    const auto x = o.x;
+    const auto b = o.b;
+    const auto d = o.d;
+    for (int k = 0; k < count; ++k) {
+        T vector[terms];
+        const RowCursor from(x.member(k));
+        for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
+        RowCursor row(a.member(k));
+        const auto next = [&]<bool own>(T added) __attribute__((always_inline)) {
+            Products<T, terms, T> products;
+            products.ofColumns(
+                vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
+            products.added = added;
+            T total = sum<orderOf<T, sums, terms, known, own, hasAdded>>(products);
+            asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
+            row.next();
+            return total;
+        };
+        if constexpr (known > 0) {
+            T added[known] = {}, totals[known];
+            const RowCursor addedFrom(b.member(k));
+            if constexpr (hasAdded)
+                for (int i = 0; i < known; ++i) added[i] = load(addedFrom.at(i));
+            for (int i = 0; i < known - 1; ++i) totals[i] = next.template operator()<false>(added[i]);
+            totals[known - 1] = next.template operator()<true>(added[known - 1]);
+            const RowCursor to(d.member(k));
+            for (int i = 0; i < known; ++i) store(to.at(i), totals[i]);
+        } else {
+            const auto added = b.member(k);
+            const auto to = d.member(k);
+            const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
+            int i = 0;
+            for (; i < usual; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
+            for (; i < shape.results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
+        }
+    }
+}
+
+}  // namespace vmkm::product
