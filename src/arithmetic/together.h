@@ -26,9 +26,10 @@ template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptr
 template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std::ptrdiff_t count, const Step& step) {
     constexpr bool mayFail = !std::is_void_v<decltype(step(0, Group<lanes>{}))>;
     vmkmStatusCode failure = vmkmOk;
+    Group<lanes> group;
+    for (int l = 0; l < lanes; ++l) group[l] = l;
     std::ptrdiff_t first = 0;
     for (std::ptrdiff_t end = count - count % lanes; first < count; end = count) {
-        const Group<lanes> group = groupOf<lanes>(count - first);
         for (; first < end; first += lanes)
             if constexpr (mayFail) {
                 const vmkmStatusCode status = step(first, group);
@@ -36,6 +37,7 @@ template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std
             } else {
                 step(first, group);
             }
+        group = groupOf<lanes>(count - first);
     }
     if constexpr (mayFail) return failure;
 }

@@ -8,7 +8,7 @@ namespace {
 
 // The order in which the back substitution subtracts the terms i + 1 to n - 1 from element i. It fixes the last bits.
 enum class Back { ascending, descending, lastFirst };
-constexpr int termOf(Back back, int n, int i, int t) {
+template <class Index> constexpr Index termOf(Back back, int n, int i, Index t) {
     if (back == Back::descending) return n - 1 - t;
     if (back == Back::lastFirst) return t ? i + t : n - 1;
     return i + 1 + t;
@@ -70,8 +70,9 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
             x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
         }
         for (int i = n - 1; i >= 0; --i) {
-            const auto term = [&](int t) {
-                const int j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
+            // With 64-bit numbers GCC multiplies no strides, but sums in longer steps begin more slowly.
+            const auto term = [&](std::conditional_t<by == Stepping{2, 2}, std::ptrdiff_t, int> t) {
+                const auto j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
                 return -(Real(rows[j][i]) * Real(x[j]));
             };
             x[i] = sumFrom<by, Real>(x[i], n - 1 - i, term) * Real(rows[i][i]);

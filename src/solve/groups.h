@@ -183,7 +183,11 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
                     if (doubtful >> l & 1 && (!l || group[l] != group[l - 1]))
                         failed |= memberFails(first + group[l], Algorithm::plainlyFirst);
         };
-        inGroups<width>(objects, step);
+        // Like inGroups, but the last group is no variable: read back from memory, it costs up to 15 ns.
+        for (std::ptrdiff_t first = 0, end = objects - objects % width; first < objects; end = objects) {
+            const Group<width> group = groupOf<width>(objects - first);
+            for (; first < end; first += width) step(first, group);
+        }
     };
     const auto knownOrder = [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
         constexpr bool allLanes = Algorithm::quickTogether || (many && Algorithm::quickOrders > 0);
@@ -200,7 +204,9 @@ template <Elements elements, class Size, class Count, class Algorithm, class... 
             grouped = rest < lanes ? count - rest : count;
             groups(Constant<2 * lanes>{}, size, grouped);
         }
-    for (std::ptrdiff_t k = grouped; k < count; ++k) failed |= memberFails(k, true);
+    for (std::ptrdiff_t k = grouped; k < count; ++k)
+        if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(copied(views), k, Group<1>{})...))
+            failed |= memberFails(k, false);
     return failed ? Algorithm::failure : vmkmOk;
 }
 

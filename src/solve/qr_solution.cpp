@@ -112,7 +112,8 @@ template <class A, class X> struct QRBackSubst {
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst, Shape shape,
                                          CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto& matrix) {
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto& matrix)
+            __attribute__((always_inline)) {
             constexpr bool shared = X::array && !A::array;  // one matrix for many right-hand sides
             return solveSystems<QRSolver<T, how, shared>, how, shared>(shape, objects, static_cast<T*>(memory), b, x, matrix);
         };
