@@ -202,6 +202,7 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
     const auto mata = product<many, false, many, true>(VMKM_ARRAYS(vmkmMul_mata));
     const auto tata = product<many, true, many, true>(VMKM_ARRAYS(vmkmMul_tata));
     const auto mma = product<Kind::matrix, false, many, false>(VMKM_ARRAYS(vmkmMul_mma));
+    const auto mta = product<Kind::matrix, false, many, true>(VMKM_ARRAYS(vmkmMul_mta));
     everywhere([&]<class T, As as>() {
         for (int n = 3; n <= 6; ++n)
             for (const Gaps& gaps : {adjacent, apart}) {
@@ -209,6 +210,7 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
                 inPlace.template operator()<T, as>(mata, n, gaps);
                 inPlace.template operator()<T, as>(tata, n, gaps);
                 inPlace.template operator()<T, as>(mma, n, gaps);
+                inPlace.template operator()<T, as>(mta, n, gaps);
                 inPlace.template operator()<T, as, true>(mama, n, gaps);
                 if (as == As::perElement) inPlace.template operator()<T, as, true>(tata, n, gaps);
             }

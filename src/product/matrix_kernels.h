@@ -106,6 +106,7 @@ template <Stepping order, int inner>
     }
 }
 
+// `most`: as many columns as fill the registers of a row, of which `given` are there; or exactly the number of columns.
 template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int most>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, std::ptrdiff_t count, std::ptrdiff_t rows,
                      std::ptrdiff_t, std::ptrdiff_t given) {
@@ -193,6 +194,11 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
         for (std::ptrdiff_t i = 0; i < rows; ++i) {
             const auto from = a.member(k);
             const T* row = from.at(i, 0);
+            T copy[8];
+            if (inner == 8 && from.elemStride != sizeof(T)) {  // longer rows that lie apart do not come here
+                for (int l = 0; l < 8; ++l) copy[l] = load(from.at(i, l));
+                row = copy;
+            }
             const T* next = b.member(k).base;
             T* to = d.member(k).at(i, 0);
             for (std::ptrdiff_t left = columns; left > 0; left -= lanes, to += lanes, next = shifted(next, lanes * b.elemStride)) {
@@ -216,7 +222,14 @@ void multiplyByDots(const Array<const T>& as, const Array<const T>& bs, const Ar
                     transpose(sums);
                     total = sum<partialsOrder<T, lanes>()>(sums);
                 }
-                for (std::ptrdiff_t l = whole; l < inner; ++l)
+                std::ptrdiff_t l = whole;
+                for (; l + lanes <= inner; l += lanes) {
+                    Register block[lanes];
+                    for (int c = 0; c < lanes; ++c) block[c] = loadWhole<Register>(column[c] + l);
+                    transpose(block);
+                    for (int r = 0; r < lanes; ++r) total += load(from.at(i, l + r)) * block[r];
+                }
+                for (; l < inner; ++l)
                     total += load(from.at(i, l)) * WholeRow<T, lanes>::gather([&](int c) { return column[c] + l; }).part[0];
                 if (left >= lanes) WholeRow<T, lanes>{{total}}.store(to);
                 else
@@ -251,8 +264,8 @@ template <class T, template <class> class Array, Lie lie> constexpr bool isNeede
     if (lie == Lie::apart) return order == 1 && square && (inner == 2 || (inner > 3 && lanes == 4));
     if (inner == 0) return general && lie == Lie::adjacent && columns <= 4 && (order == 1 || partials >= lanes);
     if (!general && !square && (inner > 4 || columns > 4)) return false;
-    if (order == 1) return inner < lanes || (!general && inner <= 4);
-    return order < 5 && inner >= lanes && (partials == lanes || (partials == 8 && inner == 8));
+    if (order == 1) return inner < lanes || (inner <= 4 && columns <= 4);
+    return orders[order].step == lanes && inner >= lanes;
 }
 
 // The kernels by order of additions, inner length (0: any) and number of columns.
