@@ -54,8 +54,8 @@ const struct {
     std::regex cases;
     const char* reason;
 } reasons[] = {
-    {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[3-6]|.*_(v3|m4)_32f|Invert_m_32f/4"), "one object: the call itself"},
-    {std::regex(".*_..f/[3-6]/few/.*"), "few objects: the call itself"},
+    {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[0-9x]+|.*_(v3|m4)_32f|Invert_m_32f/4"), "one object: the call itself"},
+    {std::regex(".*/few/.*"), "few objects: the call itself"},
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
     {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},

@@ -104,8 +104,9 @@ private:
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    multiplyMembers<float, Strided, Lie::adjacent, startingWithFirst, 4, 4>({src1, 0, 16, 4}, {src2, 0, 16, 4}, {dst, 0, 16, 4}, 1, 4, 4,
-                                                                            4);
+    WholeRow<float, 4> rows[4];
+    for (int l = 0; l < 4; ++l) rows[l] = WholeRow<float, 4>::load(src2 + 4 * l);
+    multiply4x4<false>(Matrix<const float>{src1, 16, 4}, rows, Matrix<float>{dst, 16, 4});
     return vmkmOk;
 }
 
