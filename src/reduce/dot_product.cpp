@@ -3,7 +3,7 @@
 namespace vmkm::reduce {
 namespace {
 
-struct Product {
+struct ProductOfTwo {
     template <class Value> static Value of(const Value& x, const Value& y) { return x * y; }
 };
 
@@ -36,7 +36,7 @@ template <class X, class Y> struct DotProduct {
             const auto reduce = [&]<class Short>(Short) {
                 using View = std::decay_t<decltype(y)>;
                 const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{y};
-                reduceVectors<Short, steps<X, T>(elements), Product, Plain, elements>(length.length, results.base, objects, x, others);
+                reduceVectors<Short, steps<X, T>(elements), ProductOfTwo, Plain, elements>(length.length, results.base, objects, x, others);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (length.length >= 3 && length.length <= 6 && count.objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0)

@@ -95,8 +95,8 @@ template <Order down, bool apart> struct FourAndTwoColumns {
 // sum of its own.
 struct RowByRow {
     bool lastFirst = false, whole = false;
-    int apart = 1;           // > 1: first, so many partial sums take a row each in turn, as sums of their own,
-    bool firstWhole = true;  // except perhaps those of the first partial sum
+    int apart = 1;           // how many partial sums take the rows in turn
+    bool firstWhole = true;  // whether the first of them adds each row as a sum of its own, as the others do
 };
 template <int width, RowByRow by> struct ByRows {
     int height;
