@@ -148,11 +148,13 @@ void multiplyScattered(const Scattered<const T>& as, const Scattered<const T>& b
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent&);
 
+constexpr int longestShort = 9;  // the inner length
+
 // Of adjacent elements, by inner length and number of columns, each from 1 on. Objects with a pointer each have those for squares.
 template <class T, template <class> class Array>
 constexpr auto shortKernels = [] {
-    std::array<std::array<ProductKernel<T, Array>*, 8>, 8> table{};
-    forEachConstant<64>([&](auto i) {
+    std::array<std::array<ProductKernel<T, Array>*, 8>, longestShort> table{};
+    forEachConstant<8 * longestShort>([&](auto i) {
         constexpr int lanes = fullLanes<T>, inner = i / 8 + 1, columns = i % 8 + 1;
         constexpr bool exact = columns < lanes || (inner == 3 && columns == 3);
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;

@@ -12,10 +12,12 @@ struct ProductOrders {
         const int over = rows % 4, grouped = rows - over;
         return row < grouped ? whole : left[over - 1][row - grouped];
     }
-    // How many rows, from the first on, are in the order of whole groups: the others are all in another one.
-    constexpr int inGroups(int rows) const {
+    // How many rows, from the first on, have the order of whole groups, for up to nine terms. The others are all in another one.
+    constexpr int inGroups(int rows, int terms) const {
         const int over = rows % 4;
-        return over && left[over - 1][0] != whole ? rows - over : rows;
+        if (!over) return rows;
+        const Stepping last = left[over - 1][0];  // where eight terms are one step, nothing but the partial sums matters
+        return terms < 8 ? (last == whole ? rows : rows - over) : (last.partials == whole.partials ? rows : rows - over);
     }
 };
 

@@ -77,8 +77,8 @@ template <class T, class Sum, class A, class B, class D>
 }
 
 template <class T> void multiplyCopied(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
-    const int rows = shape.rows, widest = mostCopied / shape.inner;
-    if (widest < 4 || shape.columns == 1) {
+    const int rows = shape.rows, inner = shape.inner;
+    if (inner > mostCopied / 4 || shape.columns == 1) {
         for (int i = 0; i < rows; ++i)
             withSum<T>(shape.orders.of(i, rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
         return;
@@ -87,19 +87,19 @@ template <class T> void multiplyCopied(const ProductShape& shape, const Matrix<c
     for (int first = 0; first < shape.columns;) {
         const auto next = [&]<int width>() {
             const int columns = std::min(width, shape.columns - first);
-            copyColumns<width>(columnsOfB, b, shape.inner, first, columns);
+            copyColumns<width>(columnsOfB, b, inner, first, columns);
             for (int i = 0, end; i < rows; i = end) {
                 const Stepping by = shape.orders.of(i, rows);
                 for (end = std::max(i + 1, rows - rows % 4); end < rows && shape.orders.of(end, rows) == by;) ++end;
                 const Matrix<const T> from{a.at(i, 0), a.rowStride, a.elemStride};
                 const Matrix<T> to{d.at(i, first), d.rowStride, d.elemStride};
-                multiplyPart<width, T>(by, {from, columnsOfB, to, end - i, shape.inner, columns});
+                multiplyPart<width, T>(by, {from, columnsOfB, to, end - i, inner, columns});
             }
             first += columns;
         };
         const int columnsLeft = shape.columns - first;
-        if (columnsLeft > 8 && columnsLeft <= 12 && widest >= 12) next.template operator()<12>();
-        else if (columnsLeft > 4 && widest >= 8) next.template operator()<8>();
+        if (columnsLeft > 8 && columnsLeft <= 12 && inner <= mostCopied / 12) next.template operator()<12>();
+        else if (columnsLeft > 4 && inner <= mostCopied / 8) next.template operator()<8>();
         else next.template operator()<4>();
     }
 }
@@ -150,8 +150,8 @@ template <class T, template <class> class Array>
                                         const Array<T>& d) {
     const std::ptrdiff_t rows = shape.rows, inner = shape.inner, columns = shape.columns;
     const bool steps = shape.orders.whole != inTurn;
-    const std::ptrdiff_t grouped = steps ? shape.orders.inGroups(rows) : 0;
-    if (inner > 8 || (inner == 8 && steps && grouped < rows)) {  // the last rows have longer steps
+    const std::ptrdiff_t grouped = steps ? shape.orders.inGroups(rows, inner) : 0;
+    if (inner > longestShort || (inner >= 8 && steps && grouped < rows)) {  // the last rows have longer steps
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyCopied<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
