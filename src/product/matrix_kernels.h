@@ -57,6 +57,22 @@ template <bool transposed>
     });
 }
 
+// A matrix of order 2 is one register.
+template <bool transposed1, bool transposed2>
+[[gnu::always_inline]] inline void multiply2x2(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
+    using Lanes = Vector<int, 4>;
+    const Vector<float, 4> as = twoAndTwo(a.base, transposed1 ? a.at(0, 1) : a.at(1, 0));
+    const Vector<float, 4> bs = twoAndTwo(b.base, transposed2 ? b.at(0, 1) : b.at(1, 0));
+    const auto product = sumOfKnown<float, inTurn, 2>([&](int l) __attribute__((always_inline)) {
+        const int i = transposed1 ? 2 * l : l, nextRow = transposed1 ? 1 : 2;
+        const int j = transposed2 ? l : 2 * l, nextColumn = transposed2 ? 2 : 1;
+        return Vector<float, 4>(__builtin_shuffle(as, Lanes{i, i, i + nextRow, i + nextRow})) *
+               Vector<float, 4>(__builtin_shuffle(bs, Lanes{j, j + nextColumn, j, j + nextColumn}));
+    });
+    _mm_storel_pi(reinterpret_cast<__m64*>(d.base), product);
+    _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);
+}
+
 // Two rows of two columns are one register.
 template <int inner>
 [[gnu::always_inline]] inline void multiplyInPairs(const Matrix<const float>& a, const WholeRow<float, 2> (&b)[inner],
@@ -93,6 +109,13 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const auto d = ds;
     const auto multiplyAll = [&]<Lie known>() __attribute__((always_inline)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
+            if constexpr (!apart && lanes == 4 && inner == 2 && most == 2)
+                if (rows == 2) {
+                    constexpr bool transposed = known == Lie::columns;
+                    if (a.elemStride == sizeof(T)) multiply2x2<false, transposed>(a.member(k), b.member(k), d.member(k));
+                    else multiply2x2<true, transposed>(a.member(k), b.member(k), d.member(k));
+                    continue;
+                }
             WholeRow<T, most> factor[inner];
             loadRows<known>(factor, b.member(k), columns);
             RowCursor from(a.member(k));
