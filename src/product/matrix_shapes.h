@@ -132,16 +132,18 @@ template <class T, template <class> class Array>
 template <class T, template <class> class Array>
 void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
     const auto [count, rows, stepped, inner, columns] = extent;
+    constexpr std::ptrdiff_t atOnce = 2 * fullLanes<T>;
     std::ptrdiff_t j = 0;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (count == 1) {  // eight columns each, as if they were the members of an array
-            j = columns / 8 * 8;
-            multiplyNarrow<T, Array>({a.base, 0, a.rowStride, a.elemStride}, {b.base, 8 * b.elemStride, b.rowStride, b.elemStride},
-                                     {d.base, 8 * d.elemStride, d.rowStride, d.elemStride}, {columns / 8, rows, stepped, inner, 8});
+        if (count == 1) {  // so many columns each, as if they were the members of an array
+            j = columns / atOnce * atOnce;
+            multiplyNarrow<T, Array>({a.base, 0, a.rowStride, a.elemStride}, {b.base, atOnce * b.elemStride, b.rowStride, b.elemStride},
+                                     {d.base, atOnce * d.elemStride, d.rowStride, d.elemStride},
+                                     {columns / atOnce, rows, stepped, inner, atOnce});
         }
-    for (; j < columns; j += 8)
+    for (; j < columns; j += atOnce)
         multiplyNarrow<T, Array>(a, columnsFrom(j, b), columnsFrom(j, d),
-                                 {count, rows, stepped, inner, std::min<std::ptrdiff_t>(8, columns - j)});
+                                 {count, rows, stepped, inner, std::min<std::ptrdiff_t>(atOnce, columns - j)});
 }
 
 // Sums that do not start with their first product. Adjacent are the elements of rows, or of columns where a factor is used transposed.
