@@ -19,6 +19,13 @@ template <class View> struct ForAll : View {
     ForAll from(std::ptrdiff_t) const { return *this; }
 };
 
+// Of vectors, the pointers to the elements follow one another.
+template <class View> const View& asVectors(const View& view) { return view; }
+template <class T> Scattered<T> asVectors(Scattered<T> view) {
+    view.elemStep = 1;
+    return view;
+}
+
 template <class Value, int length> struct Registers : std::array<Value, length> {
     [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
         for (int r = 0; r < length; ++r) a[r] = a[r] * b[r];

@@ -55,7 +55,6 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    std::ptrdiff_t done = 0;  // members
     const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
@@ -69,9 +68,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         };
         const auto inGroups = [&]<class Rows>(const GroupRows<Rows, Views>&... rows) {
             const auto ofGroup = [&](std::ptrdiff_t k) { return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(rows.at(k)...))); };
-            done = reduceGroups<Finish>(dst, count, ofGroup);
-            if constexpr (n >= 3 && n <= 6)
-                for (const auto ofOne = oneByOne(views...); done < count; ++done) store(dst + done, Finish::of(ofOne(done)));
+            reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
         };
         if constexpr (array && elements == Elements::adjacent) {
             if constexpr (!tabled && (n == 2 || n == 3 || (n == 5 && std::is_same_v<T, double>)))
@@ -80,35 +77,31 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         }
         if constexpr (array && elements == Elements::scattered)
             if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
-        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)), done = count; }(held<n>(views)...);
+        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)); }(held<n>(views)...);
     };
-    if (withConstant<3, 6>(length, ofLength)) return;
-    if constexpr (array && elements != Elements::scattered)
-        if (count >= fullLanes<T>) withConstant<1, 2>(length, ofLength);
-    if constexpr (array && elements == Elements::strided) withConstant<7, 7>(length, ofLength);
+    if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
 
-    if constexpr (elements == Elements::adjacent) {
-        if constexpr (array)
-            if (count >= fullLanes<T> && length > 6)
-                done = reduceGroups<Finish>(
-                    dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                        return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, length % 8);
-                    });
-        for (; done < count; ++done)
-            store(dst + done,
-                  Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(done, views...), length, length % 8)));
-    }
-    for (; done < count; ++done) {
-        const auto of = [length](const auto&... vector) {
-            const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
-            if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
-            T total{};
+    const auto ofLong = [=]<int members>(Constant<members>) {
+        return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+            if constexpr (elements == Elements::adjacent)
+                return sumInSteps<steps>(AdjacentTerms<Term, T, members, sizeof...(Views)>(k, views...), length, length % 8);
+            else {
+                const auto of = [length](const auto&... vector) {
+                    const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
+                    if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
+                    T total{};
 #pragma GCC unroll 4
-            for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
-            return total;
+                    for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
+                    return total;
+                };
+                return of(views.member(k)...);
+            }
         };
-        store(dst + done, Finish::of(of(views.member(done)...)));
-    }
+    };
+    const auto ofOne = ofLong(Constant<1>{});
+    if constexpr (array && elements == Elements::adjacent) reduceInGroups<Finish>(dst, count, ofLong(Constant<fullLanes<T>>{}), ofOne);
+    else
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(ofOne(k)));
 }
 
 }  // namespace vmkm::reduce
