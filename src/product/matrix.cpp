@@ -33,10 +33,14 @@ template <class T> struct Multiply {
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
         if constexpr (requires { a.elements; }) run<Scattered>(count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
-        else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
+        else run<Tabled>(count, asTabled(a), asTabled(b), asTabled(d));
     }
 
 private:
+    template <class View> static const View& asTabled(const View& view) requires requires { view.objects; }
+    { return view; }
+    template <class E> static Tabled<E> asTabled(const Strided<E>& view) { return tabled(view); }
+
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         const bool square = &shape.orders == &firstProductFirst;
