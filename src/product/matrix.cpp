@@ -48,7 +48,7 @@ private:
         if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
             if (adjacent) {
                 if (square) squareKernels<T, Array, Lie::adjacent, startingWithFirst>[shape.inner](a, b, d, extent);
-                else multiplyAdjacent<T, Array>(shape, count, a, b, d);
+                else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
                 return;
             }
         if (square) squareKernels<T, Array, Lie::apart, startingWithFirst>[shape.inner](a, b, d, extent);

@@ -51,13 +51,12 @@ void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<
 
 // Sums that do not start with their first product. Adjacent are the elements of rows, or of columns where a factor is used transposed.
 template <class T, template <class> class Array>
-[[gnu::noinline]] void multiplyAdjacent(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
-                                        const Array<T>& d) {
-    const std::ptrdiff_t rows = shape.rows, inner = shape.inner, columns = shape.columns;
-    Extent extent{count, rows, shape.orders.stepped(rows, inner), inner, columns};
-    const bool longSteps = inner >= 8 && extent.stepped < rows && shape.orders.whole != inTurn;
+[[gnu::noinline]] void multiplyAdjacent(int rows, int inner, int columns, const ProductOrders& orders, std::ptrdiff_t count,
+                                        const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
+    Extent extent{count, rows, orders.stepped(rows, inner), inner, columns};
+    const bool longSteps = inner >= 8 && extent.stepped < rows && orders.whole != inTurn;
     if (inner > longestShort || longSteps) {
-        for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
+        for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>({rows, inner, columns, orders}, a.member(k), b.member(k), d.member(k));
         return;
     }
     const bool alike = extent.stepped == 0 || extent.stepped == rows;
