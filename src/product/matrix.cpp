@@ -95,7 +95,7 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                                  startsWithFirst ? firstProductFirst
                                  : adjacent      ? adjacentOrder<T, Description>
                                                  : productsInTurn};
-        if constexpr (std::is_same_v<Description, Standard>)  // a call takes longer than a part of a small product
+        if constexpr (std::is_same_v<Description, Standard> && !array)  // a call takes longer than a part of a small product
             return multiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
         else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }

@@ -33,7 +33,7 @@ template <class T, template <class> class Array>
 }
 
 template <class T, template <class> class Array>
-void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
+[[gnu::noinline]] void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
     const auto [count, rows, stepped, inner, columns] = extent;
     constexpr std::ptrdiff_t atOnce = 2 * fullLanes<T>;
     std::ptrdiff_t j = 0;
@@ -51,8 +51,8 @@ void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<
 
 // Sums that do not start with their first product. Adjacent are the elements of rows, or of columns where a factor is used transposed.
 template <class T, template <class> class Array>
-[[gnu::noinline]] void multiplyAdjacent(int rows, int inner, int columns, const ProductOrders& orders, std::ptrdiff_t count,
-                                        const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
+[[gnu::always_inline]] inline void multiplyAdjacent(int rows, int inner, int columns, const ProductOrders& orders, std::ptrdiff_t count,
+                                                    const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     Extent extent{count, rows, orders.stepped(rows, inner), inner, columns};
     const bool longSteps = inner >= 8 && extent.stepped < rows && orders.whole != inTurn;
     if (inner > longestShort || longSteps) {
