@@ -77,7 +77,7 @@ private:
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr Each each{A::array, X::array || !square, hasAdded};
         // Where one object alone would leave lanes empty.
-        constexpr bool sideBySide = square ? tiny || (terms == 5 && sizeof(T) == 4 && !(A::array && A::transposed))
+        constexpr bool sideBySide = square ? tiny || (sizeof(T) == 4 && (A::array ? terms == 5 && !A::transposed : terms >= 5))
                                            : !A::array && results <= 3 && results % fullLanes<T>;
 
         if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
