@@ -50,8 +50,9 @@ template <class Term, Elements elements, class T, int members, int operands = 1>
     }
     // Register r of the rows of `width` terms that begin there: see Rows.
     template <int width, int r> [[gnu::always_inline]] Value part(std::ptrdiff_t j) const {
-        return made([ =, this ](const auto& start)
-                        __attribute__((always_inline)) { return Rows<T, width, members>::template load<r>(start, at(j)); });
+        return made([ =, this ](const auto& start) __attribute__((always_inline)) {
+            return Rows<T, width, members>::template load<r>([&](int m) { return shifted(start[m], at(j)); });
+        });
     }
     // These rows, each term of all members side by side.
     template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t j) const {

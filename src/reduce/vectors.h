@@ -54,7 +54,8 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         [&](const auto&... held) {
             const auto inGroups = [&]<class Rows>(Rows) {
                 const auto ofGroup = [&](std::ptrdiff_t k) {
-                    return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(Rows::load(held.from(k))...)));
+                    return sumOfKnownLength<Short, steps, T>(
+                        Rows::terms(registers<n>([&]<int r>(Constant<r>) { return Term::of(Rows::template of<r>(held.from(k))...); })));
                 };
                 reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
             };
