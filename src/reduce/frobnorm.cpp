@@ -123,10 +123,10 @@ private:
                 return sums.total();
             };
         };
-        std::ptrdiff_t k = 0;
         if constexpr (X::array && elements == Elements::adjacent)
-            if (oneRun) k = reduceGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}, Constant<1>{}));
-        for (const auto ofOne = sum(Constant<1>{}, rows); k < count; ++k) store(dst + k, Root::of(ofOne(k)));
+            if (oneRun)
+                return reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}, Constant<1>{}), sum(Constant<1>{}, Constant<1>{}));
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(sum(Constant<1>{}, rows)(k)));
     }
 
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
