@@ -60,11 +60,9 @@ private:
     }
     template <class Code, class D, class View> static decltype(auto) source(const View& view) {
         constexpr bool matters = !std::is_same_v<D, PerElement>;  // whose loops treat all sources alike
-        constexpr bool number = matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>);
-        constexpr bool shared = matters && arrays && !Code::array;
-        if constexpr (number && shared) return Shared{Numbers{alike<D>(view)}};
-        else if constexpr (number) return Numbers{alike<D>(view)};
-        else if constexpr (shared) return Shared{alike<D>(view)};
+        using Alike = std::remove_cvref_t<decltype(alike<D>(view))>;
+        if constexpr (matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>)) return Numbers<Alike, !Code::array>{alike<D>(view)};
+        else if constexpr (matters && arrays && !Code::array) return Shared{alike<D>(view)};
         else return alike<D>(view);
     }
 

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/row.h"
+#include "arithmetic/whole_row.h"
 #include "move/copying.h"
 
 // The innermost loops of every element-wise function. An operation takes one element of each source, or one vector of
@@ -40,6 +40,7 @@ template <class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(co
     return head<fullLanes<T>>(row + j);
 }
 template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return number; }
+template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow<T, n>& row, int r, std::ptrdiff_t) { return row.part[r]; }
 
 // Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
 // before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there.
@@ -52,18 +53,13 @@ template <int length> struct ShortRow {
         combine<length>(op, dst, source...);
     }
 };
-template <class T, int registers> struct Registers { Vector<T, fullLanes<T>> at[registers]; };
-template <class T, int registers>
-[[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(const Registers<T, registers>& row, int r, std::ptrdiff_t) {
-    return row.at[r];
-}
 template <int registers> struct RowOf {
     static constexpr bool isShort = registers <= 3;
     std::ptrdiff_t last;  // where the last register begins
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
-        Registers<T, registers> result;
-        for (int r = 0; r < registers; ++r) result.at[r] = part(row, r, r < registers - 1 ? r * fullLanes<T> : last);
+        WholeRow<T, registers * fullLanes<T>> result;
+        forEachConstant<registers>([&](auto r) { result.part[r] = part(row, r, r < registers - 1 ? r * fullLanes<T> : last); });
         return result;
     }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
@@ -87,8 +83,6 @@ struct AnyRow {
         storeWhole(dst + last, end);
     }
 };
-constexpr int mostRegisters = 9;  // that stay free beside others
-
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
     if (elements >= fullLanes<T>) AnyRow{elements - fullLanes<T>}(op, dst, source...);
