@@ -25,37 +25,31 @@ template <class Op, class View, class... Sources>
     else combineRearranged(op, shape, count, dst, source...);
 }
 
-// Elements of a row that lie apart.
+// Elements of a row that lie apart. A column is as good as a row.
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineEveryElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if (shape.width == 1 && shape.height > 1)
+        return combineEveryElement(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
     if constexpr (strided<View>)
         if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, source...);
     if (!withConstant<3, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, source...); }))
         combineEach(op, shape, count, dst, source...);
 }
 
-template <class Op, class View, class... Sources>
-void combineColumns(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source);
-
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
     const Shape shape = extent;
-    if constexpr (std::is_same_v<Extent, Shape>)
-        if (shape.width == 1 && shape.height > 1 && !(isRow(dst, shape) && (isRow(source, shape) && ...)))  // a column is as good as a row
-            return combineColumns(op, shape, count, dst, source...);
-    if (dst.elemStride == size) {
+    if (matrices && shape.width == 1) {
+        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+    } else if (dst.elemStride == size) {
         if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
-        if constexpr (std::is_same_v<Extent, Shape>)
+        if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
                 return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
     }
     combineEveryElement(op, shape, count, dst, allEqual(source)...);
-}
-
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineColumns(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
 }
 
 template <class Op, class T, class... Sources>

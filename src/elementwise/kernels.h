@@ -44,16 +44,24 @@ template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow
 
 // Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
 // before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there.
-template <int length> struct ShortRow {
-    static constexpr bool isShort = true;
+template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
+    static constexpr int members = together;
+    static constexpr bool isShort = length < 5;
     explicit ShortRow(std::ptrdiff_t) {}
 
-    template <class T> [[gnu::always_inline]] auto load(const T* row) const { return Row<T, length>::load(row); }
+    template <class T> [[gnu::always_inline]] auto load(const T* row) const {
+        return Row<T, length * together>::gather([=](int place) { return vmkm::load(row + place % length); });
+    }
+    template <class T> [[gnu::always_inline]] auto repeat(const T* numbers) const {  // one for each of them
+        const auto several = Row<T, together>::load(numbers);
+        return Row<T, length * together>::gather([=](int place) __attribute__((always_inline)) { return T{several.head[place / length]}; });
+    }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
-        combine<length>(op, dst, source...);
+        combine<length * together>(op, dst, source...);
     }
 };
 template <int registers> struct RowOf {
+    static constexpr int members = 1;
     static constexpr bool isShort = registers <= 3;
     std::ptrdiff_t last;  // where the last register begins
 
@@ -69,6 +77,7 @@ template <int registers> struct RowOf {
     }
 };
 struct AnyRow {
+    static constexpr int members = 1;
     static constexpr bool isShort = false;
     std::ptrdiff_t last;
 

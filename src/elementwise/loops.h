@@ -7,6 +7,12 @@ namespace vmkm::elementwise {
 
 // A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
 template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
+template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
+    if constexpr (Row::members == 1) return rowsOf(numbers);
+    else return [ =, view = numbers.view ](std::ptrdiff_t k) __attribute__((always_inline)) {
+            return row.repeat(view.member(k).base);
+        };
+}
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
@@ -27,9 +33,9 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
     const Row row(last);
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
-        const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), ++k; };
+        const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), k += Row::members; };
         if constexpr (Row::isShort) {  // a loop within one cache line runs slower on some processors
-            while (k + 1 < count) next(), next();
+            while (k + Row::members < count) next(), next();
             if (k < count) next();
         } else {
             while (k < count) next();
@@ -57,63 +63,22 @@ template <bool matrices, class Op, class View, class... Sources>
     return &combineRows<AnyRow, Op, View, Sources...>;
 }
 
-// Vectors of N elements that follow each other, each with a number of its own: as many together as a register has lanes, so that they fill
-// registers too. Returns how many are done.
-template <int N, class View> auto joined(const View& vectors) {
-    return [=](std::ptrdiff_t k) { return vectors.member(k).base; };
-}
-template <int N, class View> auto joined(const Shared<View>& shared) {
-    using T = std::remove_const_t<typename View::Element>;
-    using Rows = Row<T, fullLanes<T> * N>;
-    const auto* const base = shared.source.base;
-    return [rows = Rows::gather([=](int place) { return load(base + place % N); })](std::ptrdiff_t) -> const Rows& { return rows; };
-}
-template <int N, class View> auto joined(const Numbers<View, true>& one) { return rowsOf(one); }
-template <int N, class View> auto joined(const Numbers<View, false>& numbers) {
-    return [view = numbers.view](std::ptrdiff_t k) __attribute__((always_inline)) {
-        using T = std::remove_const_t<typename View::Element>;
-        const auto several = Row<T, fullLanes<T>>::load(view.member(k).base);
-        return Row<T, fullLanes<T> * N>::gather([=](int place) __attribute__((always_inline)) { return T{several.head[place / N]}; });
-    };
-}
-template <int N, class Op, class T, class... Sources>
-[[gnu::noinline]] std::ptrdiff_t combineSeveral(Op op, std::ptrdiff_t count, const Strided<T>& to, const Sources&... from) {
-    constexpr int together = fullLanes<T>;
-    std::ptrdiff_t k = 0;
-    [&](auto dst, auto... source) __attribute__((always_inline)) {
-        const auto next = [&]() __attribute__((always_inline)) {
-            combine<together * N>(op, dst.member(k).base, source(k)...);
-            k += together;
-        };
-        if constexpr (N < 5)  // as above
-            while (k <= count - 2 * together) next(), next();
-        while (k <= count - together) next();
-    }
-    (to, joined<N>(from)...);
-    return k;
-}
-
+// The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
 template <bool matrices, class Op, class View, class... Sources>
-[[gnu::always_inline]] inline std::ptrdiff_t combineJoined(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View& dst,
-                                                           const Sources&... source) {
+[[gnu::always_inline]] inline Loop<View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
-    const auto several = [&](auto n) -> std::ptrdiff_t {
-        if constexpr (lanes == 2 && n % lanes == 0 && n != 4) return 0;
-        else return combineSeveral<n>(op, count, dst, source...);
+    const auto joined = [](auto n) -> Loop<View, Sources...>* {
+        if constexpr (lanes == 2 && n % lanes == 0 && n != 4) return nullptr;
+        else return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>;
     };
-    if (matrices && length == 9) return several(Constant<9>{});
-    return withConstant<2, 6>(length, several);
+    if (matrices && length == 9) return joined(Constant<9>{});
+    return withConstant<2, 6>(length, joined);
 }
-
-// Whether the members follow each other without gaps, so that several can be joined. What is the same for all need not.
-template <class View> bool canJoin(const View& view, Shape shape) { return isRun(view, shape, 2); }
-template <class View, bool one> bool canJoin(const Numbers<View, one>& numbers, Shape) {
-    return one || numbers.view.objStride == sizeof(typename View::Element);
+// What is the same for all rows need not follow.
+template <class Source> bool follow(const Source& source, Shape shape) {
+    if constexpr (isMatrix<Source>) return isShared<Source> || isRun(source, shape, 2);
+    else return source.view.objStride == 0 || source.view.objStride == sizeof(typename Source::Element);
 }
-template <class Source> bool canJoin(const Shared<Source>&, Shape) { return true; }
-
-template <class Source> constexpr bool repeats = isShared<Source>;  // something else within a member: no run with an array
-template <class View> constexpr bool repeats<Numbers<View, false>> = true;
 
 // Each row of all members of a block, which stays in the first cache.
 template <class View, class... Sources>
@@ -139,12 +104,14 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
     const auto loop = loopFor<matrices, Op>(length, dst, source...);
     if (matrices && rows > 1) return combineRowByRow(loop, Shape{shape.width, shape.height}, count, dst, source...);
-    if constexpr (strided<View> && (repeats<Sources> || ...))
-        if (count >= 2 * lanes && canJoin(dst, shape) && (canJoin(source, shape) && ...)) {
-            const std::ptrdiff_t done = combineJoined<matrices>(op, length, count, dst, source...);
-            if (done == count) return;
-            if (done) return loop(length - lanes, count - done, dst.from(done), source.from(done)...);
-        }
+    if constexpr (strided<View> && ((isShared<Sources> || eachHasItsNumber<Sources>) || ...))
+        if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
+            if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {
+                const std::ptrdiff_t done = count - count % lanes;
+                joined(0, done, dst, source...);
+                if (done < count) loop(length - lanes, count - done, dst.from(done), source.from(done)...);
+                return;
+            }
     loop(length - lanes, count, dst, source...);
 }
 

@@ -28,6 +28,8 @@ template <class View> constexpr bool byElement = requires(View view) { view.elem
 
 template <class Source> constexpr bool isMatrix = true;
 template <class View, bool one> constexpr bool isMatrix<Numbers<View, one>> = false;
+template <class Source> constexpr bool eachHasItsNumber = false;
+template <class View> constexpr bool eachHasItsNumber<Numbers<View, false>> = true;
 template <class Source> constexpr bool isShared = false;
 template <class View> constexpr bool isShared<Shared<View>> = true;
 
@@ -55,7 +57,7 @@ template <class Source> bool rowsFollow(const Source& source, std::ptrdiff_t dis
 // Whether each matrix has no gaps, or all of them together.
 template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {
     const std::ptrdiff_t size = sizeof(typename Source::Element);
-    return elementsFollow(source, size) && (shape.height == 1 || rowsFollow(source, size * shape.width));
+    return (shape.width == 1 || elementsFollow(source, size)) && (shape.height == 1 || rowsFollow(source, size * shape.width));
 }
 template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& source, Shape shape, std::ptrdiff_t count) {
     const std::ptrdiff_t size = sizeof(typename Source::Element);
