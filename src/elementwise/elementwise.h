@@ -69,7 +69,7 @@ private:
     template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
         constexpr int64_t operands = 1 + sizeof...(Codes), usualCache = 32 << 20;
         const int64_t elements = shape.elements() * count, bytes = elements * operands * sizeof(T);
-        const int64_t delivery = bytes > usualCache ? bytes / 32 : bytes / 128;  // nanoseconds, from memory or a cache
+        const int64_t delivery = bytes >> (bytes > usualCache ? 5 : 7);  // nanoseconds, from memory or a cache
         const int64_t object = rules.counted == Counted::objectsAndConstant ? 1 : shape.elements();
         const auto of = [&]<class Code>(Code) -> int64_t {
             if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;
