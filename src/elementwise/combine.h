@@ -1,13 +1,12 @@
 #pragma once
 #include "elementwise/rearranged.h"
-#include "elementwise/shared.h"
+#include "elementwise/squares.h"
 
-// combineSlice chooses the loop that suits the places of the elements:
-//     all in one run           a single loop
-//     beside a single object   it stays in registers
-//     adjacent elements        object by object, or row by row
-//     transposed sources       small shapes in registers, others rearranged in blocks
-//     elements apart           one by one
+// Chooses the loop that suits the places of the elements:
+//     all in one run        a single loop
+//     adjacent elements     member by member, or row by row
+//     transposed sources    small squares in registers, other shapes rearranged
+//     elements apart        one by one
 namespace vmkm::elementwise {
 
 // All elements in one loop; false when they are not one run.
@@ -18,63 +17,19 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-// Rows of adjacent elements, up to `most` registers in loops of their own. Those of a single object lie like an array.
-template <class Op, int most, class View, class... Sources>
-void combineAdjacent(Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
-    std::ptrdiff_t length = shape.width, rows = shape.height;
-    if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
-    if constexpr (strided<View>)
-        if (count == 1 && rows > 1) return combineRow<Op, most>(length, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
-    if (rows == 1) combineRow<Op, most>(length, count, dst, source...);
-    else combinePieces<Op, most>(rows, length, length, count, dst, source...);
-}
-
-// The loop for small squares without gaps; other shapes have none.
-template <class Op, class View, class... Sources> using SquareLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
-template <class Op, class View, class... Sources>
-[[gnu::always_inline]] inline SquareLoop<Op, View, Sources...>* squareLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
-                                                                              const Sources&... source) {
-    using T = typename View::Element;
-    using Found = SquareLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<T>;
-    if (shape.width != shape.height) return nullptr;
-    const bool plain[]{isMatrix<Sources> && elementsFollow(source, sizeof(T))...};
-    const bool gapless = count > 1 && isRun(dst, shape, count) && (isRun(source.transposed(), shape, count) && ...);
-    return withConstant<2, 6>(shape.width, [&](auto order) -> Found {
-        constexpr int elements = order * order;
-        if constexpr ((isMatrix<Sources> && ...)) {
-            if (plain[0]) return &combineSquares<order, second, Op, View, Sources...>;
-            if (plain[1]) return &combineSquares<order, first, Op, View, Sources...>;
-        }
-        if constexpr (elements > 16 * lanes) return &combineSquares<order, both, Op, View, Sources...>;  // than registers hold
-        constexpr int filling = lanes / std::gcd(elements, lanes), together = filling * std::max(1, 4 * lanes / (filling * elements));
-        if constexpr (together > 1 && together * elements <= mostRegisters * lanes && strided<View>)
-            if (gapless) return &combineTransposed<order, together, Op, View, Sources...>;
-        return &combineTransposed<order, 1, Op, View, Sources...>;
-    });
-}
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineLargeTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t fewElements = 128;  // for which copying does not pay
-    if (shape.elements() * (strided<View> ? count : 1) < fewElements) combineEach(op, shape, count, dst, allEqual(source)...);
-    else combineRearranged(op, shape, count, dst, source...);
-}
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t row = shape.width * sizeof(typename View::Element), column = shape.height * sizeof(typename View::Element);
-    const auto gapless = [=](const auto& view) { return rowsFollow(view, row) || elementsFollow(view, column); };
-    if (dst.rowStride == row && (gapless(source) && ...))
-        if (const auto loop = squareLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
-    combineLargeTransposed(op, shape, count, dst, source...);
+    if (const auto loop = squareLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
+    constexpr std::ptrdiff_t few = 128;  // elements, for which copying does not pay
+    if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few) combineEach(op, shape, count, dst, allEqual(source)...);
+    else combineRearranged(op, shape, count, dst, source...);
 }
 
-template <class Op, class View, class... Sources>
-void combineColumn(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source);
-
-// Elements of a row that lie apart.
+// Elements of a row that lie apart. A column is as good as a row.
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineEveryElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if (shape.width == 1 && shape.height > 1)
+        return combineEveryElement(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
     if constexpr (strided<View>)
         if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, source...);
     if (!withConstant<3, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, source...); }))
@@ -85,21 +40,16 @@ template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
-    constexpr int most = matrices ? mostRegisters : 4;
     const Shape shape = extent;
-    if constexpr (matrices)
-        if (shape.width == 1 && shape.height > 1) return combineColumn(op, shape, count, dst, source...);
-    if (dst.elemStride == size) {
-        if ((elementsFollow(source, size) && ...)) return combineAdjacent<Op, most>(shape, count, dst, source...);
+    if (matrices && shape.width == 1) {
+        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+    } else if (dst.elemStride == size) {
+        if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
-                return combineBesideTransposed(op, shape, count, dst, source...);
+                return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
     }
     combineEveryElement(op, shape, count, dst, allEqual(source)...);
-}
-template <class Op, class View, class... Sources>  // which is as good as a row
-[[gnu::noinline]] void combineColumn(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
 }
 
 template <class Op, class T, class... Sources>
@@ -114,24 +64,15 @@ template <class Op, class T, class... Sources>
 }
 
 template <class Op, class Extent, class View, class... Sources>
-void combineArrays(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if constexpr (((isMatrix<Sources> == isShared<Sources> || (isShared<Sources> && !strided<View>)) || ...))
-        if (combineHeld(op, extent, count, dst, source...)) return;
-    combineMembers(op, extent, count, dst, unmarked(source)...);
-}
-
-template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     if constexpr (byElement<View>) {
         combineScattered(op, extent, count, dst, source...);
     } else {
         if constexpr (strided<View>)
-            if (combineWhole(op, extent, count, dst, unmarked(source)...)) return;
-        if constexpr (std::is_same_v<Extent, Shape> && (isShared<Sources> || ...))
-            if (count > 1 && (paysToWrite(source, extent, count) || ...))
-                return
-                    [&](auto... written) { combineArrays(op, extent, count, dst, written(source, extent)...); }(WrittenOut<Sources>{}...);
-        combineArrays(op, extent, count, dst, source...);
+            if (combineWhole(op, extent, count, dst, source...)) return;
+        if constexpr (std::is_same_v<Extent, Shape>)
+            [&](auto... inOrder) { combineMembers(op, extent, count, dst, inOrder(source, extent, count)...); }(InOrder<Sources>{}...);
+        else combineMembers(op, extent, count, dst, source...);
     }
 }
 

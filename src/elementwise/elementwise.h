@@ -60,18 +60,16 @@ private:
     }
     template <class Code, class D, class View> static decltype(auto) source(const View& view) {
         constexpr bool matters = !std::is_same_v<D, PerElement>;  // whose loops treat all sources alike
-        constexpr bool number = matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>);
-        constexpr bool shared = matters && arrays && !Code::array;
-        if constexpr (number && shared) return Shared{Numbers{alike<D>(view)}};
-        else if constexpr (number) return Numbers{alike<D>(view)};
-        else if constexpr (shared) return Shared{alike<D>(view)};
+        using Alike = std::remove_cvref_t<decltype(alike<D>(view))>;
+        if constexpr (matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>)) return Numbers<Alike, !Code::array>{alike<D>(view)};
+        else if constexpr (matters && arrays && !Code::array) return Shared{alike<D>(view)};
         else return alike<D>(view);
     }
 
     template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
         constexpr int64_t operands = 1 + sizeof...(Codes), usualCache = 32 << 20;
         const int64_t elements = shape.elements() * count, bytes = elements * operands * sizeof(T);
-        const int64_t delivery = bytes > usualCache ? bytes / 32 : bytes / 128;  // nanoseconds, from memory or a cache
+        const int64_t delivery = bytes >> (bytes > usualCache ? 5 : 7);  // nanoseconds, from memory or a cache
         const int64_t object = rules.counted == Counted::objectsAndConstant ? 1 : shape.elements();
         const auto of = [&]<class Code>(Code) -> int64_t {
             if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;

@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/row.h"
+#include "arithmetic/whole_row.h"
 #include "move/copying.h"
 
 // The innermost loops of every element-wise function. An operation takes one element of each source, or one vector of
@@ -40,30 +40,34 @@ template <class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(co
     return head<fullLanes<T>>(row + j);
 }
 template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return number; }
+template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow<T, n>& row, int r, std::ptrdiff_t) { return row.part[r]; }
 
 // Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
 // before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there.
-template <int length> struct ShortRow {
-    static constexpr bool isShort = true;
+template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
+    static constexpr int members = together;
+    static constexpr bool isShort = length < 5;
     explicit ShortRow(std::ptrdiff_t) {}
 
-    template <class T> [[gnu::always_inline]] auto load(const T* row) const { return Row<T, length>::load(row); }
+    template <class T> [[gnu::always_inline]] auto load(const T* row) const {
+        return Row<T, length * together>::gather([=](int place) { return vmkm::load(row + place % length); });
+    }
+    template <class T> [[gnu::always_inline]] auto repeat(const T* numbers) const {  // one for each of them
+        const auto several = Row<T, together>::load(numbers);
+        return Row<T, length * together>::gather([=](int place) __attribute__((always_inline)) { return T{several.head[place / length]}; });
+    }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
-        combine<length>(op, dst, source...);
+        combine<length * together>(op, dst, source...);
     }
 };
-template <class T, int registers> struct Registers { Vector<T, fullLanes<T>> at[registers]; };
-template <class T, int registers>
-[[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(const Registers<T, registers>& row, int r, std::ptrdiff_t) {
-    return row.at[r];
-}
 template <int registers> struct RowOf {
+    static constexpr int members = 1;
     static constexpr bool isShort = registers <= 3;
     std::ptrdiff_t last;  // where the last register begins
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
-        Registers<T, registers> result;
-        for (int r = 0; r < registers; ++r) result.at[r] = part(row, r, r < registers - 1 ? r * fullLanes<T> : last);
+        WholeRow<T, registers * fullLanes<T>> result;
+        forEachConstant<registers>([&](auto r) { result.part[r] = part(row, r, r < registers - 1 ? r * fullLanes<T> : last); });
         return result;
     }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
@@ -72,7 +76,8 @@ template <int registers> struct RowOf {
         storeWhole(dst + last, end);
     }
 };
-struct AnyRow {
+template <int atOnce = 4> struct AnyRow {
+    static constexpr int members = 1;
     static constexpr bool isShort = false;
     std::ptrdiff_t last;
 
@@ -81,17 +86,15 @@ struct AnyRow {
         constexpr int lanes = fullLanes<T>;
         const auto end = op(part(source, 0, last)...);
         std::ptrdiff_t j = 0;
-        for (; j + 7 * lanes < last; j += 8 * lanes)
-            for (int r = 0; r < 8; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
+        for (; j + (atOnce - 1) * lanes < last; j += atOnce * lanes)
+            for (int r = 0; r < atOnce; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
         for (; j < last; j += lanes) storeWhole(dst + j, op(part(source, 0, j)...));
         storeWhole(dst + last, end);
     }
 };
-constexpr int mostRegisters = 9;  // that stay free beside others
-
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
-    if (elements >= fullLanes<T>) AnyRow{elements - fullLanes<T>}(op, dst, source...);
+    if (elements >= fullLanes<T>) AnyRow<8>{elements - fullLanes<T>}(op, dst, source...);
     else withConstant<1, fullLanes<T> - 1>(elements, [&](auto n) { ShortRow<n>(0)(op, dst, source...); });
 }
 

@@ -1,14 +1,20 @@
 #pragma once
 #include "elementwise/sources.h"
-#include "elementwise/transposed.h"
 
 // The loops over objects, one for each way in which their elements may lie. All copy the operands, which then stay in registers:
 // a store might change what a reference refers to.
 namespace vmkm::elementwise {
 
-// A function of k that gives the row for result k, a number, or what is the same for all results, in registers.
-template <class Row, class View> auto held(const Row&, const View& view) {
-    return [=](std::ptrdiff_t k) __attribute__((always_inline)) { return firstRow(view, k); };
+// A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
+template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
+template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
+    if constexpr (Row::members == 1) return rowsOf(numbers);
+    else return [ =, view = numbers.view ](std::ptrdiff_t k) __attribute__((always_inline)) {
+            return row.repeat(view.member(k).base);
+        };
+}
+template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
+    return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
 template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {
     std::ptrdiff_t step = sizeof(T*);
@@ -20,126 +26,95 @@ template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {
         return shifted(*shifted(objects, k * step), offset);
     };
 }
-template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
-    return [all = row.load(firstRow(shared.source, 0))](std::ptrdiff_t) -> const auto& { return all; };
-}
-template <class Row, class View> auto held(const Row&, const Shared<Numbers<View>>& shared) {
-    return [number = firstRow(shared.source, 0)](std::ptrdiff_t) { return number; };
-}
+
 // A row of adjacent elements for each member; `last` is where its last register begins.
 template <class Row, class Op, class View, class... Sources>
 void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, const Sources&... from) {
     const Row row(last);
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
-        const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), ++k; };
-        if constexpr (Row::isShort)  // a loop within one cache line runs slower on some processors
-            while (k + 1 < count) next(), next();
-        while (k < count) next();
+        const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), k += Row::members; };
+        if constexpr (Row::isShort) {  // a loop within one cache line runs slower on some processors
+            while (k + Row::members < count) next(), next();
+            if (k < count) next();
+        } else {
+            while (k < count) next();
+        }
     }
     (held(row, to), held(row, from)...);
 }
 
-// The loop for rows of this length: few sizes are known when this is compiled, and each has its own. What is shared has none for any
-// length.
+// The loop for rows of this length, which has a constant for few registers and, in matrices, for 5x5 and 6x6 doubles and 8x8 floats.
 template <class View, class... Sources> using Loop = void(std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <class Op, int most, class View, class... Sources>
+template <bool matrices, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
-    const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, most + 1);
+    const auto rowOf = [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; };
     if (length < lanes) return withConstant<1, lanes - 1>(length, [](auto n) { return &combineRows<ShortRow<n>, Op, View, Sources...>; });
-    if constexpr (!(isShared<Sources> || ...))
-        if (registers > most) return &combineRows<AnyRow, Op, View, Sources...>;
-    return withConstant<1, most>(registers, [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; });
-}
-
-template <class Op, int most, class View, class... Sources>
-[[gnu::always_inline]] inline void combineRow(std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    loopFor<Op, most>(length, dst, source...)(length - fullLanes<typename View::Element>, count, dst, source...);
-}
-
-// Rows in pieces, a block of members at a time so that it stays in the first cache.
-template <class Op, int most, class View, class... Sources>
-void combinePieces(std::ptrdiff_t rows, std::ptrdiff_t length, std::ptrdiff_t piece, std::ptrdiff_t count, const View& dst,
-                   const Sources&... source) {
-    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
-    for (std::ptrdiff_t j = 0; j < length; j += piece) {
-        const std::ptrdiff_t here = std::min(piece, length - j);
-        const auto loop = loopFor<Op, most>(here, dst, source...);
-        for (std::ptrdiff_t k = 0; k < count; k += block)
-            for (std::ptrdiff_t i = 0; i < rows; ++i)
-                loop(here - lanes, std::min(block, count - k), rowsAt(dst.from(k), i, j), rowsAt(source.from(k), i, j)...);
+    const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, 99);
+    if constexpr (matrices) {
+        if (registers < 10) return withConstant<1, 9>(registers, rowOf);
+        if (registers == 13) return rowOf(Constant<13>{});
+        if (registers == 16) return rowOf(Constant<16>{});
+        if (registers == 18) return rowOf(Constant<18>{});
+    } else {
+        if (registers < 5) return withConstant<1, 4>(registers, rowOf);
     }
+    return &combineRows<AnyRow<>, Op, View, Sources...>;
 }
 
-// Vectors of N elements that follow each other, each with a number of its own: as many together as a register has lanes, so that they fill
-// registers too. Returns how many are done.
-template <int N, class View> auto joined(const View& vectors) {
-    return [=](std::ptrdiff_t k) { return vectors.member(k).base; };
-}
-template <int N, class View> auto joined(const Shared<View>& shared) {
-    using T = std::remove_const_t<typename View::Element>;
-    using Rows = Row<T, fullLanes<T> * N>;
-    const auto* const base = shared.source.base;
-    return [rows = Rows::gather([=](int place) { return load(base + place % N); })](std::ptrdiff_t) -> const Rows& { return rows; };
-}
-template <int N, class View> auto joined(const Shared<Numbers<View>>& shared) {
-    return [number = firstRow(shared.source, 0)](std::ptrdiff_t) { return number; };
-}
-template <int N, class View> auto joined(const Numbers<View>& numbers) {
-    return [view = numbers.view](std::ptrdiff_t k) __attribute__((always_inline)) {
-        using T = std::remove_const_t<typename View::Element>;
-        const auto several = Row<T, fullLanes<T>>::load(view.member(k).base);
-        return Row<T, fullLanes<T> * N>::gather([=](int place) __attribute__((always_inline)) { return T{several.head[place / N]}; });
+// The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
+template <bool matrices, class Op, class View, class... Sources>
+[[gnu::always_inline]] inline Loop<View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
+    constexpr int lanes = fullLanes<typename View::Element>;
+    const auto joined = [](auto n) -> Loop<View, Sources...>* {
+        if constexpr (lanes == 2 && n % lanes == 0 && n != 4) return nullptr;
+        else return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>;
     };
+    if (matrices && length == 9) return joined(Constant<9>{});
+    return withConstant<2, 6>(length, joined);
 }
-template <int N, class Op, class T, class... Sources>
-[[gnu::noinline]] std::ptrdiff_t combineJoined(Op op, std::ptrdiff_t count, const Strided<T>& to, const Sources&... from) {
-    constexpr int together = fullLanes<T>;
-    std::ptrdiff_t k = 0;
-    [&](auto dst, auto... source) __attribute__((always_inline)) {
-        const auto next = [&]() __attribute__((always_inline)) {
-            combine<together * N>(op, dst.member(k).base, source(k)...);
-            k += together;
-        };
-        if constexpr (N < 5)  // as above
-            while (k <= count - 2 * together) next(), next();
-        while (k <= count - together) next();
-    }
-    (to, joined<N>(from)...);
-    return k;
+// What is the same for all rows need not follow.
+template <class Source> bool follow(const Source& source, Shape shape) {
+    if constexpr (isMatrix<Source>) return isShared<Source> || isRun(source, shape, 2);
+    else return source.view.objStride == 0 || source.view.objStride == sizeof(typename Source::Element);
 }
 
-// Small squares without gaps, the first of two sources transposed, or the second, or both.
-enum Transposed { first, second, both };
-template <int order, Transposed which, class Op, class View, class X, class Y>
-void combineSquares(Op op, std::ptrdiff_t count, const View& to, const X& fromX, const Y& fromY) {
-    [&](auto dst, auto x, auto y) __attribute__((always_inline)) {
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
-            const auto inOrder = [](const auto& row, auto isTransposed) __attribute__((always_inline)) {
-                if constexpr (isTransposed && !std::is_floating_point_v<std::remove_cvref_t<decltype(row)>>)
-                    return transposedSquare<order>(row);
-                else return row;
-            };
-            combine<order * order>(op, dst.member(k).base, inOrder(firstRow(x, k), std::bool_constant<which != second>{}),
-                                   inOrder(firstRow(y, k), std::bool_constant<which != first>{}));
-        }
-    }
-    (to, fromX, fromY);
+// Each row of all members of a block, which stays in the first cache.
+template <class View, class... Sources>
+[[gnu::noinline]] void combineRowByRow(Loop<View, Sources...>* loop, Shape shape, std::ptrdiff_t count, const View& dst,
+                                       const Sources&... source) {
+    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
+    for (std::ptrdiff_t k = 0; k < count; k += block)
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i)
+            loop(shape.width - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
 }
-// All sources transposed: one transposition will do, that of the results. So many members go together, to fill registers.
-template <int order, int together, class Op, class View, class... Sources>
-void combineTransposed(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
-    using T = typename View::Element;
-    std::ptrdiff_t k = 0;
-    [&](auto dst, auto... source) __attribute__((always_inline)) {
-        for (; k <= count - together; k += together)
-            transposedSquares<order>(combined<T, together * order * order>(op, firstRow(source, k)...)).store(dst.member(k).base);
-    }
-    (to, from...);
-    if constexpr (together > 1)
-        if (k < count) combineTransposed<order, 1>(op, count - k, to.from(k), from.from(k)...);
+
+// Matrices whose rows are adjacent elements: those without gaps are one row.
+template <class Op, class Extent, class View, class... Sources>
+void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    const Shape shape = extent;
+    const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
+    std::ptrdiff_t length = shape.width, rows = shape.height;
+    if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
+    if constexpr (matrices && strided<View>)
+        if (count == 1 && rows > 1) return combineAdjacent(op, Shape{shape.width, 1}, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
+
+    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
+    const auto loop = loopFor<matrices, Op>(length, dst, source...);
+    if (matrices && rows > 1) return combineRowByRow(loop, Shape{shape.width, shape.height}, count, dst, source...);
+    if constexpr (strided<View> && ((isShared<Sources> || eachHasItsNumber<Sources>) || ...))
+        if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
+            if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {
+                const std::ptrdiff_t done = count - count % lanes;
+                joined(0, done, dst, source...);
+                if (done < count) loop(length - lanes, count - done, dst.from(done), source.from(done)...);
+                return;
+            }
+    loop(length - lanes, count, dst, source...);
 }
+
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
 template <int columns = 0, class Op, class Target, class... Sources>
 [[gnu::noinline]] void combineEach(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {

@@ -1,21 +1,19 @@
 #pragma once
 #include "elementwise/kernels.h"
-#include "frame/views.h"
+#include "frame/operands.h"
 
-// What an operation combines: views of matrices, all of the same kind as that of the results, and numbers. A single object beside arrays is
-// a view whose members are all the same.
+// What an operation combines: views of matrices, all of the same kind as that of the results, and numbers.
 namespace vmkm::elementwise {
 
-template <class Of> struct Numbers {  // a number for each result
-    using View = Of;
+template <class Of, bool one> struct Numbers {  // one for all results, or one for each
     using Element = typename Of::Element;
-    View view;
+    Of view;
 
     Numbers from(std::ptrdiff_t k) const { return {view.from(k)}; }
     Numbers transposed() const { return *this; }
 };
 
-template <class Of> struct Shared {  // marks the one object or number for all results: kernels keep it in registers
+template <class Of> struct Shared {  // marks a single matrix beside arrays, a view whose members are all the same: it stays in registers
     using Element = typename Of::Element;
     Of source;
 
@@ -23,44 +21,74 @@ template <class Of> struct Shared {  // marks the one object or number for all r
     Shared transposed() const { return {source.transposed()}; }
 };
 template <class Source> const Source& unmarked(const Source& source) { return source; }
-template <class Source> const Source& unmarked(const Shared<Source>& shared) { return shared.source; }
+template <class View> const View& unmarked(const Shared<View>& shared) { return shared.source; }
 
 template <class View> constexpr bool strided = requires(View view) { view.objStride, view.elemStride; };
 template <class View> constexpr bool byElement = requires(View view) { view.elements; };
 
 template <class Source> constexpr bool isMatrix = true;
-template <class View> constexpr bool isMatrix<Numbers<View>> = false;
-template <class Source> constexpr bool isMatrix<Shared<Source>> = isMatrix<Source>;
+template <class View, bool one> constexpr bool isMatrix<Numbers<View, one>> = false;
+template <class Source> constexpr bool eachHasItsNumber = false;
+template <class View> constexpr bool eachHasItsNumber<Numbers<View, false>> = true;
 template <class Source> constexpr bool isShared = false;
-template <class Source> constexpr bool isShared<Shared<Source>> = true;
+template <class View> constexpr bool isShared<Shared<View>> = true;
 
-// The first row for result k, of adjacent elements.
-template <class View> auto firstRow(const View& source, std::ptrdiff_t k) { return source.member(k).base; }
-template <class View> auto firstRow(const Numbers<View>& source, std::ptrdiff_t k) { return load(source.view.member(k).base); }
+// The first row for result k, of adjacent elements, or its number.
+template <class Source> auto firstRow(const Source& source, std::ptrdiff_t k) {
+    if constexpr (isMatrix<Source>) return unmarked(source).member(k).base;
+    else return load(source.view.member(k).base);
+}
 
 // A number is a matrix whose elements are all equal: good enough where elements lie apart.
-template <class View> const View& allEqual(const View& source) { return source; }
-template <class View> const View& allEqual(const Numbers<View>& numbers) { return numbers.view; }
+template <class Source> const auto& allEqual(const Source& source) {
+    if constexpr (isMatrix<Source>) return unmarked(source);
+    else return source.view;
+}
 
 // Whether the elements or rows follow each other at this distance in bytes. Numbers are wherever they are wanted.
-template <class View> bool elementsFollow(const View& source, std::ptrdiff_t distance) { return source.elemStride == distance; }
-template <class View> bool elementsFollow(const Numbers<View>&, std::ptrdiff_t) { return true; }
-template <class View> bool rowsFollow(const View& source, std::ptrdiff_t distance) { return source.rowStride == distance; }
-template <class View> bool rowsFollow(const Numbers<View>&, std::ptrdiff_t) { return true; }
+template <class Source> bool elementsFollow(const Source& source, std::ptrdiff_t distance) {
+    if constexpr (isMatrix<Source>) return unmarked(source).elemStride == distance;
+    else return true;
+}
+template <class Source> bool rowsFollow(const Source& source, std::ptrdiff_t distance) {
+    if constexpr (isMatrix<Source>) return unmarked(source).rowStride == distance;
+    else return true;
+}
+// Whether each matrix has no gaps, or all of them together.
+template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {
+    const std::ptrdiff_t size = sizeof(typename Source::Element);
+    return (elementsFollow(source, size) || shape.width == 1) && (shape.height == 1 || rowsFollow(source, size * shape.width));
+}
+template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& source, Shape shape, std::ptrdiff_t count) {
+    const std::ptrdiff_t size = sizeof(typename Source::Element);
+    if constexpr (isMatrix<Source>) return (count == 1 || unmarked(source).objStride == size * shape.elements()) && isRow(source, shape);
+    else return count == 1 || source.view.objStride == 0;
+}
+
 // Row i of every member, or the elements from j on.
-template <class T> Strided<T> rowsAt(Strided<T> view, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
-    return view.base = shifted(view.base, i * view.rowStride + j * view.elemStride), view;
+template <class Source> Source rowsAt(Source source, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
+    if constexpr (isShared<Source>) return {rowsAt(source.source, i, j)};
+    else if constexpr (isMatrix<Source>) {
+        const std::ptrdiff_t distance = i * source.rowStride + j * source.elemStride;
+        if constexpr (strided<Source>) source.base = shifted(source.base, distance);
+        else source.offset += distance;
+    }
+    return source;
 }
-template <class T> Tabled<T> rowsAt(Tabled<T> view, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
-    return view.offset += i * view.rowStride + j * view.elemStride, view;
+
+// A function of k that gives the row for result k, or its number.
+template <class Source> auto rowsOf(const Source& source) {
+    return [=](std::ptrdiff_t k) __attribute__((always_inline)) { return firstRow(source, k); };
 }
-template <class View> Numbers<View> rowsAt(const Numbers<View>& numbers, std::ptrdiff_t, std::ptrdiff_t = 0) { return numbers; }
-template <class Source> Shared<Source> rowsAt(const Shared<Source>& shared, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
-    return {rowsAt(shared.source, i, j)};
+template <class View> auto rowsOf(const Numbers<View, true>& one) {
+    return [number = firstRow(one, 0)](std::ptrdiff_t) { return number; };
 }
 
 // The rows of the first member, as members.
-template <class T> Strided<T> rowsOfFirst(const Strided<T>& view) { return {view.base, view.rowStride, 0, view.elemStride}; }
-template <class T> Numbers<Strided<T>> rowsOfFirst(const Numbers<Strided<T>>& numbers) { return {{numbers.view.base, 0, 0, 0}}; }
+template <class Source> auto rowsOfFirst(const Source& source) {
+    if constexpr (isShared<Source>) return rowsOfFirst(source.source);
+    else if constexpr (isMatrix<Source>) return Source{source.base, source.rowStride, 0, source.elemStride};
+    else return source;
+}
 
 }  // namespace vmkm::elementwise
