@@ -63,7 +63,8 @@ const struct {
     {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
     {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
-    {std::regex("Mul_ta?ta?_..f/3x9x3"), "both factors are read across their rows, and long sums: the second is copied first"},
+    {std::regex("Mul_[mta]+_64f/3x9x3"), "the second factor takes 18 registers, of which there are 16"},
+    {std::regex("Mul_[mta]+_64f/6x6x3"), "three columns fill two registers by three quarters"},
     {std::regex("Mul_[mta]+_..f/(2|2x3x4|3x4x4|4x4x1)"), "so few operations that the addresses of the members show"},
 };
 

@@ -37,9 +37,8 @@ template <class T> struct Multiply {
     }
 
 private:
-    template <class View> static const View& asTabled(const View& view) requires requires { view.objects; }
-    { return view; }
-    template <class E> static Tabled<E> asTabled(const Strided<E>& view) { return tabled(view); }
+    template <class E> static const Tabled<E>& asTabled(const Tabled<E>& view) { return view; }  // a copy would take longer
+    template <class E> static Tabled<E> asTabled(const Strided<E>& single) { return tabled(single); }
 
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {

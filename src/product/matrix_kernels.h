@@ -9,8 +9,8 @@
 #include "product/matrix_orders.h"
 #include "product/row_cursor.h"
 
-// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k]
-// is in registers, or nearly, while the rows of a[k] pass.
+// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length up to 9 and each number of columns
+// up to 8. All of b[k] is in registers, or nearly, while the rows of a[k] pass.
 //
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {

@@ -50,6 +50,7 @@ template <class T, template <class> class Array>
 }
 
 // Sums that do not start with their first product. Adjacent are the elements of rows, or of columns where a factor is used transposed.
+// The sizes come one by one: GCC reads neighbours in memory as one, which has to wait when they were just written.
 template <class T, template <class> class Array>
 [[gnu::always_inline]] inline void multiplyAdjacent(int rows, int inner, int columns, const ProductOrders& orders, std::ptrdiff_t count,
                                                     const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
