@@ -23,7 +23,7 @@ template <class A, class X, bool hasAdded> class VectorChoice {
             return nullptr;
         else if constexpr (!sideBySide || A::array) {
             // With a constant for more results, these would be up to 1.5 times faster, and the library 0.3 MB larger.
-            constexpr bool isKnown = square || results < fullLanes<T>;
+            constexpr bool isKnown = square || results < fullLanes<T> || (terms * results == 6 && results < 4);
             constexpr auto vectors = multiplyVectors < T, own, terms, isKnown ? results : 0, each, elements, Operands > ;
             if constexpr (sideBySide) return multiplySquares<T, own, terms, each, elements, vectors, Operands>;
             else return vectors;
