@@ -112,16 +112,18 @@ private:
             int done = 0;
             if constexpr (array && in != apart) {
                 if (terms > mostTerms || results > mostResults || (terms >= 8 && pairs != results)) return multiplyAny<in>(count, given);
-                if (const auto fastest = Choice::template forMany<T, all, Given>(terms, results))
+                const auto fastest = Choice::template forMany<T, all, Given>(terms, results);
+                if (fastest && (A::array || count > 1))  // a single matrix is copied first, which takes longer than one product
                     done = inPairs - fastest(given, inPairs, shape, pairs);
             }
-            if (done == count) return;
-            if (done == 0 && (!array || pairs == last)) return oneByOne<in>(count, given, last);
-            finish<in>(inPairs - done, given, done, pairs);
-            finish<in>(count - inPairs, given, inPairs, last);
+            if (done == 0) {
+                done = inPairs ? inPairs : count;
+                oneByOne<in>(done, given, inPairs ? pairs : last);
+            }
+            if (done < inPairs) finish<in>(inPairs - done, given, done, pairs), done = inPairs;
+            if (done < count) finish<in>(count - done, given, done, last);
         }
         template <Layout in> [[gnu::noinline]] void finish(int32_t count, const Given& given, int32_t first, int usual) const {
-            if (count == 0) return;
             const auto a = given.a.from(first);
             const auto x = given.x.from(first), b = given.b.from(first);
             const auto d = given.d.from(first);

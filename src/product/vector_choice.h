@@ -22,9 +22,9 @@ template <class A, class X, bool hasAdded> class VectorChoice {
         if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
             return nullptr;
         else if constexpr (!sideBySide || A::array) {
-            // With a constant for more results, these would be up to 1.5 times faster, and the library 0.3 MB larger.
-            constexpr bool isKnown = square || results < fullLanes<T>;
-            constexpr auto vectors = multiplyVectors < T, own, terms, isKnown ? results : 0, each, elements, Operands > ;
+            // With a constant for all up to 6, a few would be 1.4 times faster, and the library 45 KB larger.
+            constexpr int known = square || results < fullLanes<T> || (terms * results == 6 && results < 4) ? results : 0;
+            constexpr auto vectors = multiplyVectors<T, own, terms, known, each, elements, Operands>;
             if constexpr (sideBySide) return multiplySquares<T, own, terms, each, elements, vectors, Operands>;
             else return vectors;
         } else {

@@ -4,7 +4,7 @@
 #include "product/row_cursor.h"
 #include "product/vector_orders.h"
 
-// Products d = A x + b whose sizes are constants.
+// Products d = A x + b of small shapes, whose number of products is a constant: of adjacent elements, and of any.
 //
 // d may lie on x or b: a kernel reads all of x first, and each element of b before it writes the result in its place.
 namespace vmkm::product {
