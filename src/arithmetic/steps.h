@@ -22,12 +22,22 @@ template <class T, int partials> constexpr auto partialsOrder() {
     else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
 }
 
-// Every long sum: of term(0) ... term(count - 1) in such steps, going on from `start`.
+// Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
+// fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
+// or a vector that holds the same term of several sums.
 template <class T, int step, int partials> struct SteppedSum {
-    static constexpr Stepping by{step, partials};
     template <class Term>
     [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
-        return steppedSum<step, partials, partialsOrder<T, partials>()>(count, term, start);
+        auto total = start;
+        std::ptrdiff_t next = 0;
+        if (count >= step) {
+            std::array<decltype(total), partials> partial{start};
+            for (; next + step <= count; next += step)
+                for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
+            total = sum<partialsOrder<T, partials>()>(partial);
+        }
+        for (; next < count; ++next) total = total + term(next);
+        return total;
     }
 };
 template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;

@@ -36,23 +36,4 @@ template <Order order, std::size_t begin = 0, std::size_t end = sizeof(order.tex
     else return terms[order.term(begin)];
 }
 
-// A long sum of `count` terms in `partials` interleaved partial sums: term l of the whole steps goes to partial sum
-// l % partials, `fold` adds these up, and the terms left over (fewer than `step`) follow one by one. A sum of fewer
-// terms than a step is a plain running sum. It goes on from `start`, the first partial sum does; the others start at +0.
-// `term(l)` is a number, or a vector that holds the same term of several sums.
-template <std::size_t step, std::size_t partials, Order fold, class Term>
-[[gnu::always_inline]] inline auto steppedSum(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) {
-    using Value = decltype(term(0));
-    Value total = start;
-    std::ptrdiff_t next = 0;
-    if (count >= std::ptrdiff_t{step}) {
-        std::array<Value, partials> partial{start};
-        for (; next + std::ptrdiff_t{step} <= count; next += step)
-            for (std::size_t l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
-        total = sum<fold>(partial);
-    }
-    for (; next < count; ++next) total = total + term(next);
-    return total;
-}
-
 }  // namespace vmkm

@@ -28,23 +28,27 @@ constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 144
 template <class T> struct Multiply {
     ProductShape shape;
     bool adjacent;
-    int order;  // of all rows, if one kernel may do it all, or -1
 
     template <class A, class B, class D>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
-        if constexpr (requires { a.elements; })
-            runKernels<T, Lie::apart, Scattered>(shape.orders.whole.partials, shape.inner, shape.columns, a, b, d, count, shape.rows);
+        if constexpr (requires { a.elements; }) run<Scattered>(count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
-        else run<Alike>(count, a, b, d);
+        else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
     }
 
 private:
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
-        if (order >= 0)  // the shortest way, for single products
-            if (const auto kernel = productKernels<T, Array, Lie::adjacent>[order][shape.inner][shape.columns - 1])
-                return kernel(a, b, d, count, shape.rows, shape.inner, shape.columns);
-        multiply<T, Array>(shape, adjacent, count, a, b, d);
+        const bool square = &shape.orders == &firstProductFirst;
+        const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
+        if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
+            if (adjacent) {
+                if (square) squareKernels<T, Array, Lie::adjacent, startingWithFirst>[shape.inner](a, b, d, extent);
+                else multiplyAdjacent<T, Array>(shape, count, a, b, d);
+                return;
+            }
+        if (square) squareKernels<T, Array, Lie::apart, startingWithFirst>[shape.inner](a, b, d, extent);
+        else multiplyApart<T, Array>(shape, count, a, b, d);
     }
 };
 
@@ -55,10 +59,7 @@ template <class T, class Description, class Many, class A, class B, class D>
     const int64_t count = many.objects, results = count * shape.rows * shape.columns, products = results * shape.inner;
     const int64_t elements = (many1 ? count : 1) * shape.rows * shape.inner + (many2 ? count : 1) * shape.inner * shape.columns + results;
     const Work work{elements, limits.of<T, Description>(), products / (adjacent ? 16 : 4)};
-    const bool one = adjacent && shape.inner <= 8 && shape.columns <= 8 && (shape.columns > 1 || (count == 1 && shape.rows <= 4)) &&
-                     (many2 || count == 1 || &shape.orders == &firstProductFirst);  // else the array may be one tall matrix
-    const int order = one ? shape.orders.ofAll(shape.rows, shape.inner) : -1;
-    return inSlices(many, work, adjacent, {}, Multiply<T>{shape, adjacent, order}, a, b, d);
+    return inSlices(many, work, adjacent, {}, Multiply<T>{shape, adjacent}, a, b, d);
 }
 
 template <class T, class Description, class... Arguments> [[gnu::noinline]] vmkmStatusCode callMultiplyAll(const Arguments&... arguments) {

@@ -69,27 +69,29 @@ private:
                     sizeof(T) == 4 && standard ? orders.others32f : orders.others};
     }();
 
-    // The kernels of many objects whose rows and vectors have adjacent elements: the fastest for each shape, as measured. Null:
-    // multiplyRows. With a constant for the number of results, larger ones would be 10% faster, and the library 0.3 MB larger.
+    // The fastest for many objects whose rows and vectors have adjacent elements, as measured. Null: multiplyRows.
     template <class T, Sums all, int terms, int results, class Operands> static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
         constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
-        constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
-        constexpr bool square = terms == results && terms > 1 && terms <= 6, whole = results >= fullLanes<T>;
+        constexpr bool square = terms == results && terms > 1 && terms <= 6, tiny = terms <= 3 && results <= 3 && sizeof(T) == 4;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
+        constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
         constexpr Each each{A::array, X::array || !square, hasAdded};
+        // Where one object alone would leave lanes empty.
+        constexpr bool sideBySide = square ? tiny || (terms == 5 && sizeof(T) == 4 && !(A::array && A::transposed))
+                                           : !A::array && results <= 3 && results % fullLanes<T>;
+
         if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
             return nullptr;
-        else {
-            constexpr int known = square || !whole ? results : 0;
-            constexpr auto vectors = multiplyVectors<T, own, terms, known, each, elements, Operands>;
-            constexpr bool tiny = terms > 1 && terms < 4 && results > 1 && results < 4;
-            if constexpr (sizeof(T) == 8 || !(tiny || (square && terms == 5))) return vectors;
-            else if constexpr (A::array && square && (tiny || !A::transposed))
-                return multiplyPackedMatrices<T, own, terms, each, elements, vectors, Operands>;
-            else if constexpr (A::array) return vectors;
-            else if constexpr (tiny && !listed)
-                return multiplyPackedVectors<own, terms, results, each, multiplyRows<T, own, terms, results, hasAdded, Operands>, Operands>;
-            else return multiplySideBySide<T, own, terms, each, elements, Operands>;
+        else if constexpr (!sideBySide || A::array) {
+            // With a constant for the number of results, larger ones would be 10% faster, and the library 0.3 MB larger.
+            constexpr auto vectors = multiplyVectors < T, own, terms, square || results < fullLanes<T> ? results : 0, each, elements,
+                           Operands > ;
+            if constexpr (sideBySide) return multiplySquares<T, own, terms, each, elements, vectors, Operands>;
+            else return vectors;
+        } else {
+            constexpr auto single = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
+            if constexpr (tiny && terms > 1 && !listed) return multiplyPacked<own, terms, results, hasAdded, single, Operands>;
+            else return single;
         }
     }
     // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
@@ -98,18 +100,20 @@ private:
     }
     (std::make_integer_sequence<int, 8 * mostTerms>{});
 
-    // The kernels of single objects, and of elements that lie apart: by terms, and for squares from 2 to 6.
+    // The kernels of single objects, of elements that lie apart, and of objects too few for those: by terms, and for squares from 2 to 6.
     template <class T, Sums all, class Operands> static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
         constexpr Sums own{nullptr, all.others};
         return std::array<VectorKernel<Operands>*, sizeof...(i)>{
             multiplyRows<T, own.template of<T>(i + 1, 3), i + 1, 0, hasAdded, Operands>...};
     }
-    (std::make_integer_sequence<int, 8>{});
-    template <class T, Sums all, class Operands> static constexpr auto squareKernels = []<int... i>(std::integer_sequence<int, i...>) {
+    (std::make_integer_sequence<int, mostTerms>{});
+    template <class T, Sums all, bool isApart, class Operands>
+    static constexpr auto squareKernels = []<int... i>(std::integer_sequence<int, i...>) {
         constexpr Sums own{all.squares, Summing::oneByOne};
         using Kernels = std::array<VectorKernel<Operands>*, sizeof...(i)>;
-        if constexpr (array && !A::array) return Kernels{multiplyVectors<T, own, i + 2, i + 2, each, Adjacent::none, Operands>...};
-        else return Kernels{multiplyRows<T, own, i + 2, i + 2, hasAdded, Operands>...};
+        if constexpr (isApart && array && !A::array)
+            return Kernels{multiplyVectors<T, own, i + 2, i + 2, each, Adjacent::none, Operands>...};
+        else return Kernels{multiplyRows<T, own.template of<T>(i + 2, i + 2), i + 2, i + 2, hasAdded, Operands>...};
     }
     (std::make_integer_sequence<int, 5>{});
 
@@ -143,47 +147,46 @@ private:
             }
             multiplyIn<apart>(count, given);
         }
-        // The results that objects at this place sum as usual: for another order, sums need whole steps.
-        template <Sums all> int usual(bool square, Place place) const {
-            return all.others == Summing::oneByOne || square || shape.terms < fullLanes<T> ? shape.results
-                                                                                           : usualResults(all.others, shape.results, place);
-        }
         template <Layout in> [[gnu::always_inline]] void multiplyIn(int32_t count, const Given& given) const {
             constexpr Sums all = sums<T, Description, in>;
-            const bool square = all.areSquares(shape.terms, shape.results);
-            const int terms = shape.terms, last = usual<all>(square, Place::last);
+            const int terms = shape.terms, results = shape.results;
+            const bool square = all.areSquares(terms, results);
+            // How many results are summed like the first ones, in pairs of objects and in the last one of an odd number.
+            const bool alike = all.others == Summing::oneByOne || square || terms < fullLanes<T>;
+            const int pairs = alike ? results : usualResults(all.others, results, Place::first);
+            const int last = alike ? results : usualResults(all.others, results, Place::last);
+            const int inPairs = array ? count - (count % 2 && pairs != last) : 0;
+
+            int done = 0;
             if constexpr (array && in != apart) {
-                if (A::array || count > 1 || square) return multiplyMany<in>(count, given);
-            } else if (square) return squareKernels<T, all, Given>[terms - 2](given, count, shape, last);
-            if (terms < 8 || (terms == 8 && last == shape.results)) return rowKernels<T, all, Given>[terms - 1](given, count, shape, last);
-            multiplyAny<in>(count, given, shape);
+                if (terms > mostTerms || results > mostResults || (terms >= 8 && pairs != results)) return multiplyAny<in>(count, given);
+                const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
+                if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) done = inPairs - fastest(given, inPairs, shape, pairs);
+            }
+            if (done == count) return;
+            if (done == 0 && (!array || pairs == last)) return oneByOne<in>(count, given, last);
+            finish<in>(inPairs - done, given, done, pairs);
+            finish<in>(count - inPairs, given, inPairs, last);
         }
-        template <Layout in> [[gnu::always_inline]] static void multiplyAny(int32_t count, const Given& given, const VectorShape& shape) {
+        template <Layout in> [[gnu::noinline]] void finish(int32_t count, const Given& given, int32_t first, int usual) const {
+            if (count == 0) return;
+            const auto a = given.a.from(first);
+            const auto x = given.x.from(first), b = given.b.from(first);
+            const auto d = given.d.from(first);
+            oneByOne<in>(count, {a, x, b, d}, usual);
+        }
+        template <Layout in> [[gnu::always_inline]] void oneByOne(int32_t count, const Given& given, int usual) const {
+            constexpr Sums all = sums<T, Description, in>;
+            const int terms = shape.terms;
+            const bool square = all.areSquares(terms, shape.results);
+            if (square) squareKernels<T, all, in == apart, Given>[terms - 2](given, count, shape, usual);
+            else if (terms < 8 || (terms <= mostTerms && usual == shape.results))
+                rowKernels<T, all, Given>[terms - 1](given, count, shape, usual);
+            else multiplyAny<in>(count, given);
+        }
+        template <Layout in> [[gnu::always_inline]] void multiplyAny(int32_t count, const Given& given) const {
             constexpr Adjacent elements = in == apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
             multiplyAnyVectors<T, sums<T, Description, in>.others, {A::array || !hasAdded, true, hasAdded}, elements>(given, count, shape);
-        }
-        template <Layout in> void multiplyMany(int32_t count, const Given& given) const {
-            if constexpr (array && in != apart) {
-                constexpr Sums all = sums<T, Description, in>;
-                const int terms = shape.terms, results = shape.results;
-                const bool square = all.areSquares(terms, results), steps = terms < 8 || square;  // all other rows have the same order then
-                const int pairs = usual<all>(square, Place::first), last = usual<all>(square, Place::last);
-                if (terms > mostTerms || results > mostResults || !(steps || pairs == results)) return multiplyAny<in>(count, given, shape);
-
-                const auto rows = [&](int32_t objects, const Given& those, int usually) {
-                    if (terms > 8 || (terms == 8 && usually < results)) return multiplyAny<in>(objects, those, shape);
-                    rowKernels<T, all, Given>[terms - 1](those, objects, shape, usually);
-                };
-                const int many = count - (count % 2 && pairs != last);
-                const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
-                if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) fastest(given, many, shape, pairs);
-                else rows(many, given, pairs);
-                if (many == count) return;
-                const auto a = given.a.from(many);
-                const auto x = given.x.from(many), b = given.b.from(many);
-                const auto d = given.d.from(many);
-                rows(1, {a, x, b, d}, last);
-            }
         }
     };
 };

@@ -27,8 +27,9 @@ struct Each {  // which operands have a member of their own for each result
 struct VectorShape {
     int terms, results;
 };
-// `usual`: how many results are summed like the first ones of a large matrix.
-template <class Operands> using VectorKernel = void(const Operands& operands, int count, const VectorShape& shape, int usual);
+// `usual`: how many results are summed like the first ones of a large matrix. Returns how many of the last objects it leaves: too few for
+// it.
+template <class Operands> using VectorKernel = int(const Operands& operands, int count, const VectorShape& shape, int usual);
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
 enum class Adjacent { none, rows, columns };
@@ -115,7 +116,7 @@ template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
 // or 0 for any from a whole register to mostResults.
 template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
+[[gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
@@ -179,11 +180,13 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
     if constexpr (known && terms * known <= (terms == known ? 16 : 6))  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
+    return 0;
 }
 
 // One result after the other, from elements that lie anywhere. `known` is the number of results, or 0.
 template <class T, Sums sums, int terms, int known, bool hasAdded, class Operands>
-[[gnu::flatten]] void multiplyRows(const Operands& o, int count, const VectorShape& shape, int usual) {
+[[gnu::noinline, gnu::flatten]] int multiplyRows(const Operands& o, int count, const VectorShape& shape, [[maybe_unused]] int usual) {
+    constexpr bool alike = sums.others == Summing::oneByOne && !sums.template lastRowDiffers<T>(terms, known);
     const auto a = o.a;
     const auto x = o.x;
     const auto b = o.b;
@@ -206,11 +209,13 @@ template <class T, Sums sums, int terms, int known, bool hasAdded, class Operand
         const auto added = b.member(k);
         const auto to = d.member(k);
         const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
-        const int results = known ? known : shape.results, first = known ? known - 1 : usual;
+        const int results = known ? known : shape.results, first = alike ? results : known ? known - 1 : usual;
         int i = 0;
         for (; i < first; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
-        for (; i < results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
+        if constexpr (!alike)
+            for (; i < results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
     }
+    return 0;
 }
 
 }  // namespace vmkm::product

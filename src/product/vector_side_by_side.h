@@ -1,107 +1,83 @@
 #pragma once
+#include "arithmetic/constants.h"
 #include "product/vector_kernels.h"
 
-// Products d = A x + b of a few small sizes in 32f, objects side by side: faster where one object alone would leave lanes empty.
+// Products d = A x + b of a few results, objects side by side: faster where one object alone would leave lanes empty.
 namespace vmkm::product {
 
-// Each element of a single matrix, in all lanes of a register of its own.
-template <class V, int elements, int terms, class M> [[gnu::noinline]] std::array<V, elements> elementsOf(const M& matrix) {
-    std::array<V, elements> all;
-    for (int i = 0; i < elements; ++i) all[i] = filled(load(matrix.at(i / terms, i % terms)));
+// The elements of a single matrix, row by row, each in all lanes of a register of its own.
+template <class T> using Spread = std::array<Vector<T, fullLanes<T>>, 3 * mostTerms>;
+template <class T, class M> [[gnu::noinline, gnu::noclone]] Spread<T> spread(const M& matrix, int terms, int results) {
+    Spread<T> all;
+    for (int i = 0, e = 0; i < results; ++i)
+        for (int j = 0; j < terms; ++j, ++e) all[e] = filled(load(matrix.at(i, j)));
     return all;
 }
 
-// Arrays without gaps, whose strides are known when they are compiled: the addresses of several objects then take one register.
-template <class T, std::ptrdiff_t objStride, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct Packed {
-    T* base;
-
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
-    Packed from(std::ptrdiff_t k) const { return {shifted(base, k * objStride)}; }
-};
-// The same with an address for each.
-template <class T, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride> struct PackedRows {
-    T* const* objects;
-    std::ptrdiff_t offset;
-
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k], offset), rowStride, elemStride}; }
-    PackedRows from(std::ptrdiff_t k) const { return {objects + k, offset}; }
-};
-template <class A, class X, class D> struct PackedOperands {
-    const A& a;
-    const X &x, &b;
-    const D& d;
-};
-
-// Squares of order n, objects side by side. An array of matrices has no gaps in them.
-template <class T, Sums sums, int n, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] void multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
+// An array of matrices has squares without gaps.
+template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
+[[gnu::flatten]] int multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
     constexpr int lanes = fullLanes<T>;
-    constexpr bool rowByRow = each.matrix && n > 3;  // more rows take too many registers
+    constexpr bool rowByRow = each.matrix && terms > 3;  // more rows take too many registers
     using Value = Vector<T, lanes>;
-    std::array<Value, n * n> matrix;
-    Value vector[n];
-    if constexpr (!each.matrix) matrix = elementsOf<Value, n * n, n>(o.a.member(0));
+    if (count < lanes) return count;
+    Spread<T> matrix;
+    Value vector[terms];
+    if constexpr (!each.matrix) matrix = spread<T>(o.a.member(0), terms, results);
     if constexpr (!each.vector)
-        for (int j = 0; j < n; ++j) vector[j] = filled(load(o.x.member(0).base + j));
-    const auto step =
-        [&, a = o.a, x = o.x, b = o.b, d = o.d ](std::ptrdiff_t first, const Group<lanes>& group) __attribute__((always_inline)) {
-        const auto read = [&]<int size>(Value * elements, const auto& from, int begin = 0) __attribute__((always_inline)) {
-            loadAdjacent<size, lanes, T>(elements, [o = members(from, first, group), begin](int l) { return o[l].base + begin; });
+        for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
+    const auto a = o.a;  // copies stay in registers
+    const auto x = o.x;
+    const auto b = o.b;
+    const auto d = o.d;
+    int k = 0;
+    for (; k + lanes <= count; k += lanes) {
+        const auto next = [k](const auto& array) { return members(array, k, groupOf<lanes>(lanes)); };
+        const auto read = [&]<int size>(Value * elements, const auto& array, int begin = 0) __attribute__((always_inline)) {
+            loadAdjacent<size, lanes, T>(elements, [from = next(array), begin](int l) { return from[l].base + begin; });
         };
-        Value added[n], totals[n];
-        if constexpr (each.vector) read.template operator()<n>(vector, x);
-        if constexpr (each.matrix && !rowByRow) read.template operator()<n * n>(matrix.data(), a);
-        if constexpr (each.hasAdded) read.template operator()<n>(added, b);
-        forEachConstant<n>([&](auto i) __attribute__((always_inline)) {
-            if constexpr (rowByRow) read.template operator()<n>(&matrix[i * n], a, i * n);
-            Products<T, n> products;
+        Value added[results], totals[results];
+        if constexpr (each.vector) read.template operator()<terms>(vector, x);
+        if constexpr (each.matrix && !rowByRow) read.template operator()<results * terms>(matrix.data(), a);
+        if constexpr (each.hasAdded) read.template operator()<results>(added, b);
+        forEachConstant<results>([&](auto i) __attribute__((always_inline)) {
+            if constexpr (rowByRow) read.template operator()<terms>(&matrix[i * terms], a, i * terms);
+            Products<T, terms> products;
             products.ofColumns(
                 vector, [&](int j) __attribute__((always_inline)) {
-                    return matrix[each.matrix && adjacent == Adjacent::columns ? j * n + i : i * n + j];
+                    return matrix[each.matrix && adjacent == Adjacent::columns ? j * results + i : i * terms + j];
                 });
             if constexpr (each.hasAdded) products.added = added[i];
-            constexpr bool own = i == n - 1 && sums.template lastRowDiffers<T>(n, n);
-            totals[i] = sum<orderOf<T, sums, n, n, own, each.hasAdded>>(products);
+            constexpr bool own = i == results - 1 && sums.template lastRowDiffers<T>(terms, results);
+            totals[i] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
         });
-        storeAdjacent<n, lanes, T>(totals, [to = members(d, first, group)](int l) { return to[l].base; });
-    };
-    inGroups<lanes>(count, step);
-}
-// The same for matrices without gaps and, where they have object strides, arrays without gaps; or else by the kernel `others`.
-template <class T, Sums sums, int n, Each each, Adjacent adjacent, auto* others, class Operands>
-void multiplyPackedMatrices(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t elem = sizeof(T), vector = n * elem, matrix = n * vector;
-    constexpr std::ptrdiff_t rowStride = adjacent == Adjacent::rows ? vector : elem,
-                             elemStride = adjacent == Adjacent::rows ? elem : vector;
-    if (o.a.rowStride != rowStride || o.a.elemStride != elemStride) return others(o, count, shape, usual);
-    const auto multiply = [&]<class A, class X, class D>(const A& a, const X& x, const D& d) {
-        multiplySideBySide<T, sums, n, each, adjacent, PackedOperands<A, X, D>>({a, x, x, d}, count, shape, usual);
-    };
-    if constexpr (requires { o.a.objects; }) {
-        if (o.a.objStep != 1 || o.d.objStep != 1 || (each.vector && o.x.objStep != 1)) return others(o, count, shape, usual);
-        multiply(PackedRows<const T, rowStride, elemStride>{o.a.objects, o.a.offset}, PackedRows<const T, 0, elem>{o.x.objects, o.x.offset},
-                 PackedRows<T, 0, elem>{o.d.objects, o.d.offset});
-    } else {
-        if (o.a.objStride != matrix || (each.vector && o.x.objStride != vector) || o.d.objStride != vector)
-            return others(o, count, shape, usual);
-        multiply(Packed<const T, matrix, rowStride, elemStride>{o.a.base}, Packed<const T, vector, 0, elem>{o.x.base},
-                 Packed<T, vector, 0, elem>{o.d.base});
+        storeAdjacent<results, lanes, T>(totals, [to = next(d)](int l) { return to[l].base; });
     }
+    return count - k;
+}
+// The same where an array of matrices may have gaps in them: then by the kernel `others`.
+template <class T, Sums sums, int n, Each each, Adjacent adjacent, auto* others, class Operands>
+int multiplySquares(const Operands& o, int count, const VectorShape& shape, int usual) {
+    constexpr std::ptrdiff_t elem = sizeof(T), row = n * elem;
+    const bool rows = adjacent == Adjacent::rows;
+    if (o.a.rowStride != (rows ? row : elem) || o.a.elemStride != (rows ? elem : row)) return others(o, count, shape, usual);
+    return multiplySideBySide<T, sums, n, n, each, adjacent, Operands>(o, count, shape, usual);
 }
 
 // One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of
 // register r is element 4 r + l of their results.
-template <Sums sums, int terms, int results, Each each, auto* others, class Operands>
-[[gnu::flatten]] void multiplyPackedVectors(const Operands& o, int count, const VectorShape& shape, int usual) {
+template <Sums sums, int terms, int results, bool hasAdded, auto* others, class Operands>
+[[gnu::flatten]] int multiplyPacked(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr std::ptrdiff_t E = sizeof(float);
-    const bool eachAdded = each.hasAdded && o.b.objStride;
-    if (count < 4 || o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
+    const bool eachAdded = hasAdded && o.b.objStride;
+    if (o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
         return others(o, count, shape, usual);
     using Value = Vector<float, 4>;
+    if (count < 4) return count;
     Value matrix[results][terms], added[results] = {};
     for (int e = 0; e < 4 * results; ++e) {
         for (int j = 0; j < terms; ++j) matrix[e / 4][j][e % 4] = load(o.a.member(0).at(e % results, j));
-        if constexpr (each.hasAdded) added[e / 4][e % 4] = load(o.b.base + e % results);
+        if constexpr (hasAdded) added[e / 4][e % 4] = load(o.b.base + e % results);
     }
     const float *x = o.x.base, *b = o.b.base;
     float* d = o.d.base;
@@ -117,17 +93,13 @@ template <Sums sums, int terms, int results, Each each, auto* others, class Oper
                 products.product[j] = matrix[r][j] * __builtin_shufflevector(near, near, place(0) - first, place(1) - first,
                                                                              place(2) - first, place(3) - first);
             });
-            if constexpr (each.hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
-            totals[r] = sum<orderOf<float, sums, terms, results, false, each.hasAdded>>(products);
+            if constexpr (hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
+            totals[r] = sum<orderOf<float, sums, terms, results, false, hasAdded>>(products);
         });
         for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
         if (eachAdded) b += 4 * results;
     }
-    if (k < count) {
-        const auto restOfX = o.x.from(k), restOfB = o.b.from(k);
-        const auto restOfD = o.d.from(k);
-        others({o.a, restOfX, restOfB, restOfD}, count - k, shape, usual);
-    }
+    return count - k;
 }
 
 }  // namespace vmkm::product

@@ -34,9 +34,12 @@ template <class X, class Y> struct DotProduct {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             const auto reduce = [&]<class Short>(Short) {
-                using View = std::decay_t<decltype(y)>;
-                const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{y};
-                reduceVectors<Short, steps<X, T>(elements), ProductOfTwo, Plain, elements>(length.length, results.base, objects, x, others);
+                const auto with = [&](const auto& others) {
+                    reduceVectors<Short, steps<X, T>(elements), ProductOfTwo, Plain, elements>(length.length, results.base, objects,
+                                                                                               asVectors(x), others);
+                };
+                if constexpr (X::array && !Y::array) with(ForAll<std::decay_t<decltype(y)>>{asVectors(y)});
+                else with(asVectors(y));
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (length.length >= 3 && length.length <= 6 && count.objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0)

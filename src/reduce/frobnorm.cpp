@@ -152,7 +152,7 @@ private:
         const std::ptrdiff_t all = shape.elements();
         const bool inOrder = X::array && shape.width == 3 && shape.height == 3;
         const auto sum = [=]<int members>(Constant<members>, std::ptrdiff_t k) {
-            const auto matrix = view.member(k);
+            const auto matrix = asVectors(view).member(k);
             const auto one = [&](std::ptrdiff_t e) { return square<Side<T, members>>(matrix.at(0, e)); };
             const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
             if (inOrder) return sumIn<T, inTurn>(9, one);

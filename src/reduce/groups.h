@@ -19,6 +19,23 @@ template <class View> struct ForAll : View {
     ForAll from(std::ptrdiff_t) const { return *this; }
 };
 
+// Whether rows of this length without gaps between them fill the registers in fewer loads: see GaplessRows.
+template <class T, int length> constexpr bool loadGapless = length == 2 || length == 3 || (length == 5 && sizeof(T) == 8);
+
+// The elements of a vector for all members; where gapless rows are loaded, once for each member of a group.
+template <int length, class T> struct HeldVector {
+    std::array<T, length*(loadGapless<T, length> ? fullLanes<T> : 1)> elements;
+    const HeldVector& from(std::ptrdiff_t) const { return *this; }
+    Matrix<const T> member(std::ptrdiff_t) const { return {elements.data(), 0, sizeof(T)}; }
+};
+
+// Of vectors, the pointers to the elements follow one another.
+template <class View> const View& asVectors(const View& view) { return view; }
+template <class T> Scattered<T> asVectors(Scattered<T> view) {
+    view.elemStep = 1;
+    return view;
+}
+
 template <class Value, int length> struct Registers : std::array<Value, length> {
     [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
         for (int r = 0; r < length; ++r) a[r] = a[r] * b[r];
@@ -75,14 +92,9 @@ template <class T, int length> struct GaplessRows {
     static constexpr bool fit(const Strided<const T>& view) { return view.objStride == length * sizeof(T); }
     template <class View> static constexpr bool fit(const ForAll<View>&) { return true; }
 
-    [[gnu::always_inline]] static Registers<Value, length> load(const Strided<const T>& view) {
+    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const View& view) {
         Registers<Value, length> rows;
-        for (int r = 0; r < length; ++r) std::memcpy(&rows[r], static_cast<const void*>(view.base + r * fullLanes<T>), sizeof(Value));
-        return rows;
-    }
-    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const ForAll<View>& view) {
-        Registers<Value, length> rows;
-        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e / fullLanes<T>][e % fullLanes<T>] = vmkm::load(view.base + e % length);
+        for (int r = 0; r < length; ++r) rows[r] = loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
         return rows;
     }
 
@@ -115,9 +127,9 @@ template <class T, int length> struct ColumnRows {
         for (int j = 0; j < length; ++j) std::memcpy(&rows[j], static_cast<const void*>(view.member(0).at(0, j)), sizeof(Value));
         return rows;
     }
-    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const ForAll<View>& view) {
+    [[gnu::always_inline]] static Registers<Value, length> load(const HeldVector<length, T>& view) {
         Registers<Value, length> rows;
-        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e % length][e / length] = vmkm::load(view.member(0).at(0, e % length));
+        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e % length][e / length] = view.elements[e % length];
         return rows;
     }
 

@@ -23,7 +23,7 @@ template <class X> struct L2Norm {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
             reduceVectors<Short<X, T, elements>, steps<X, T, D>(elements), Square, Root, elements>(length.length, results.base, objects,
-                                                                                                   vectors);
+                                                                                                   asVectors(vectors));
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));

@@ -9,13 +9,9 @@ namespace vmkm::reduce {
 // What a loop over the members reads again and again, copied first: for all that GCC knows, writing results changes memory.
 template <int length, class View> View held(const View& view) { return view; }
 
-template <int length, class T> struct HeldVector {
-    std::array<T, length> elements;
-    Strided<const T> from(std::ptrdiff_t) const { return {elements.data(), 0, 0, sizeof(T)}; }
-};
 template <int length, class View> auto held(const ForAll<View>& view) {
     HeldVector<length, std::remove_const_t<typename View::Element>> copy;
-    for (int j = 0; j < length; ++j) copy.elements[j] = load(view.member(0).at(0, j));
+    for (std::size_t e = 0; e < copy.elements.size(); ++e) copy.elements[e] = load(view.member(0).at(0, e % length));
     return copy;
 }
 
@@ -29,17 +25,6 @@ template <int length, class T> auto held(const Scattered<T>& view) {
     for (int j = 0; j < length; ++j) copy.elements[j] = view.member(0).at(0, j);
     return copy;
 }
-
-// The rows of the group from member k on: loaded for each group, or once and for all.
-template <class Rows, class View> struct GroupRows {
-    View view;
-    auto at(std::ptrdiff_t k) const { return Rows::load(view.from(k)); }
-};
-template <class Rows, class View> struct GroupRows<Rows, ForAll<View>> {
-    decltype(Rows::load(std::declval<ForAll<View>>())) rows;
-    explicit GroupRows(const ForAll<View>& view) : rows(Rows::load(view)) {}
-    const auto& at(std::ptrdiff_t) const { return rows; }
-};
 
 // Of a constant number of terms.
 template <class Short, Stepping steps, class T, class Value, std::size_t n>
@@ -55,7 +40,6 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    std::ptrdiff_t done = 0;  // members
     const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
@@ -67,48 +51,46 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
                 return of(held.from(k).member(0)...);
             };
         };
-        const auto inGroups = [&]<class Rows>(const GroupRows<Rows, Views>&... rows) {
-            const auto ofGroup = [&](std::ptrdiff_t k) { return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(rows.at(k)...))); };
-            done = reduceGroups<Finish>(dst, count, ofGroup);
-            if constexpr (n >= 3 && n <= 6)
-                for (const auto ofOne = oneByOne(views...); done < count; ++done) store(dst + done, Finish::of(ofOne(done)));
-        };
-        if constexpr (array && elements == Elements::adjacent) {
-            if constexpr (!tabled && (n == 2 || n == 3 || (n == 5 && std::is_same_v<T, double>)))
-                if ((GaplessRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<GaplessRows<T, n>, Views>{views}...);
-            return inGroups(GroupRows<Rows<T, n>, Views>{views}...);
-        }
-        if constexpr (array && elements == Elements::scattered)
-            if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(GroupRows<ColumnRows<T, n>, Views>{views}...);
-        [&](const auto&... held) { reduceOneByOne<Finish>(dst, count, oneByOne(held...)), done = count; }(held<n>(views)...);
+        [&](const auto&... held) {
+            const auto inGroups = [&]<class Rows>(Rows) {
+                const auto ofGroup = [&](std::ptrdiff_t k) {
+                    return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(Rows::load(held.from(k))...)));
+                };
+                reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
+            };
+            if constexpr (array && elements == Elements::adjacent) {
+                if constexpr (!tabled && loadGapless<T, n>)
+                    if ((GaplessRows<T, n>::fit(views) && ...)) return inGroups(GaplessRows<T, n>{});
+                return inGroups(Rows<T, n>{});
+            }
+            if constexpr (array && elements == Elements::scattered)
+                if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(ColumnRows<T, n>{});
+            reduceOneByOne<Finish>(dst, count, oneByOne(held...));
+        }(held<n>(views)...);
     };
-    if (withConstant<3, 6>(length, ofLength)) return;
-    if constexpr (array && elements != Elements::scattered)
-        if (count >= fullLanes<T>) withConstant<1, 2>(length, ofLength);
-    if constexpr (array && elements == Elements::strided) withConstant<7, 7>(length, ofLength);
+    if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
 
-    if constexpr (elements == Elements::adjacent) {
-        if constexpr (array)
-            if (count >= fullLanes<T> && length > 6)
-                done = reduceGroups<Finish>(
-                    dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                        return sumInSteps<steps>(AdjacentTerms<Term, T, fullLanes<T>, sizeof...(Views)>(k, views...), length, length % 8);
-                    });
-        for (; done < count; ++done)
-            store(dst + done,
-                  Finish::of(sumInSteps<steps>(AdjacentTerms<Term, T, 1, sizeof...(Views)>(done, views...), length, length % 8)));
-    }
-    for (; done < count; ++done) {
-        const auto of = [length](const auto&... vector) {
-            const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
-            if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
-            T total{};
+    const auto ofLong = [=]<int members>(Constant<members>) {
+        return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+            if constexpr (elements == Elements::adjacent)
+                return sumInSteps<steps>(AdjacentTerms<Term, T, members, sizeof...(Views)>(k, views...), length, length % 8);
+            else {
+                const auto of = [length](const auto&... vector) {
+                    const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
+                    if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
+                    T total{};
 #pragma GCC unroll 4
-            for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
-            return total;
+                    for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
+                    return total;
+                };
+                return of(views.member(k)...);
+            }
         };
-        store(dst + done, Finish::of(of(views.member(done)...)));
-    }
+    };
+    const auto ofOne = ofLong(Constant<1>{});
+    if constexpr (array && elements == Elements::adjacent) reduceInGroups<Finish>(dst, count, ofLong(Constant<fullLanes<T>>{}), ofOne);
+    else
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(ofOne(k)));
 }
 
 }  // namespace vmkm::reduce
