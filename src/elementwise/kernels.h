@@ -43,10 +43,10 @@ template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return 
 template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow<T, n>& row, int r, std::ptrdiff_t) { return row.part[r]; }
 
 // Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
-// before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there.
+// before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there. `twoAtOnce`: as measured.
 template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
     static constexpr int members = together;
-    static constexpr bool isShort = length < 5;
+    static constexpr bool twoAtOnce = true;
     explicit ShortRow(std::ptrdiff_t) {}
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
@@ -62,7 +62,7 @@ template <int length, int together = 1> struct ShortRow {  // or as many rows th
 };
 template <int registers> struct RowOf {
     static constexpr int members = 1;
-    static constexpr bool isShort = registers <= 3;
+    static constexpr bool twoAtOnce = registers <= 3 || registers == 9;
     std::ptrdiff_t last;  // where the last register begins
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
@@ -76,9 +76,9 @@ template <int registers> struct RowOf {
         storeWhole(dst + last, end);
     }
 };
-template <int atOnce = 4> struct AnyRow {
+struct AnyRow {
     static constexpr int members = 1;
-    static constexpr bool isShort = false;
+    static constexpr bool twoAtOnce = false;
     std::ptrdiff_t last;
 
     template <class T> const T* load(const T* row) const { return row; }
@@ -86,15 +86,15 @@ template <int atOnce = 4> struct AnyRow {
         constexpr int lanes = fullLanes<T>;
         const auto end = op(part(source, 0, last)...);
         std::ptrdiff_t j = 0;
-        for (; j + (atOnce - 1) * lanes < last; j += atOnce * lanes)
-            for (int r = 0; r < atOnce; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
+        for (; j + 7 * lanes < last; j += 8 * lanes)
+            for (int r = 0; r < 8; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
         for (; j < last; j += lanes) storeWhole(dst + j, op(part(source, 0, j)...));
         storeWhole(dst + last, end);
     }
 };
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
-    if (elements >= fullLanes<T>) AnyRow<8>{elements - fullLanes<T>}(op, dst, source...);
+    if (elements >= fullLanes<T>) AnyRow{elements - fullLanes<T>}(op, dst, source...);
     else withConstant<1, fullLanes<T> - 1>(elements, [&](auto n) { ShortRow<n>(0)(op, dst, source...); });
 }
 

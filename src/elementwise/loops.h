@@ -7,23 +7,18 @@ namespace vmkm::elementwise {
 
 // A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
 template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
-template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    if constexpr (Row::members == 1) return rowsOf(numbers);
-    else return [ =, view = numbers.view ](std::ptrdiff_t k) __attribute__((always_inline)) {
-            return row.repeat(view.member(k).base);
-        };
-}
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
-template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {
-    std::ptrdiff_t step = sizeof(T*);
-    if constexpr (std::is_const_v<T>) {  // may be a single object
-        step *= array.objStep;
-        asm("" : "+r"(step));  // else GCC makes every loop twice, for a step of one
-    }
-    return [ objects = array.objects, step, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
-        return shifted(*shifted(objects, k * step), offset);
+template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {  // each member has its entry: single ones are marked
+    return [ objects = array.objects, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
+        return shifted(objects[k], offset);
+    };
+}
+template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
+    return [ row, at = held(row, numbers.view) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+        if constexpr (Row::members == 1) return load(at(k));
+        else return row.repeat(at(k));
     };
 }
 
@@ -34,7 +29,7 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
         const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), k += Row::members; };
-        if constexpr (Row::isShort) {  // a loop within one cache line runs slower on some processors
+        if constexpr (Row::twoAtOnce) {
             while (k + Row::members < count) next(), next();
             if (k < count) next();
         } else {
@@ -60,17 +55,14 @@ template <bool matrices, class Op, class View, class... Sources>
     } else {
         if (registers < 5) return withConstant<1, 4>(registers, rowOf);
     }
-    return &combineRows<AnyRow<>, Op, View, Sources...>;
+    return &combineRows<AnyRow, Op, View, Sources...>;
 }
 
 // The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
 template <bool matrices, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline Loop<View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
-    const auto joined = [](auto n) -> Loop<View, Sources...>* {
-        if constexpr (lanes == 2 && n % lanes == 0 && n != 4) return nullptr;
-        else return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>;
-    };
+    const auto joined = [](auto n) { return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>; };
     if (matrices && length == 9) return joined(Constant<9>{});
     return withConstant<2, 6>(length, joined);
 }
