@@ -192,12 +192,20 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 // Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
     constexpr int lanes = fullLanes<T>;
-    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (lanes == 4 && rows == 3 && columns == 3) {
-        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + 4);
-        const T last = load(src + 8);
-        WholeRow<T, 8>{__builtin_shufflevector(a, b, 0, 3, 6, 1), __builtin_shufflevector(a, b, 4, 7, 2, 5)}.store(dst);
-        store(dst + 8, last);
+    asm("" : "+r"(src), "+r"(dst));                     // else GCC adds an offset to every address
+    if constexpr (lanes == 4 && rows * columns <= 9) {  // two registers, and the last element of 3 x 3
+        constexpr int paired = rows * columns - rows * columns % 2, second = paired - 4;
+        constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+        constexpr auto lane = [source](int e) { return source(e) < 4 ? source(e) : 4 + source(e) - second; };
+        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + second);
+        const T last = load(src + rows * columns - 1);
+        WholeRow<T, paired> result;
+        forEachConstant<result.registers>([&](auto r) __attribute__((always_inline)) {
+            constexpr int e = result.first(r);
+            result.part[r] = __builtin_shufflevector(a, b, lane(e), lane(e + 1), lane(e + 2), lane(e + 3));
+        });
+        result.store(dst);
+        if constexpr (rows * columns == 9) store(dst + 8, last);
     } else if constexpr (lanes == 2) {
         constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
         const auto take = [&]<int c>(Constant<c>) __attribute__((always_inline)) {
