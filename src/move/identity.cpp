@@ -17,12 +17,11 @@ constexpr int32_t small = 6;
 template <class T> constexpr T unitRow[2 * small - 1] = {0, 0, 0, 0, 0, 1};
 
 template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
-template <class T> void clear(Steps<T> row, int32_t elements) {
-    if (row.stride == sizeof(T)) clear(row.at, elements);
-    else
-        for (; elements > 0; --elements) store(row.next(), T{});
-}
-template <class T> void clear(Entries<T> row, int32_t elements) {
+template <class Row> void clearRow(Row row, int32_t elements) {
+    using T = std::remove_pointer_t<decltype(row.next())>;
+    if constexpr (std::is_same_v<Row, Steps<T>>)
+        if (row.stride == sizeof(T)) return clear(row.at, elements);
+#pragma GCC unroll 2
     for (; elements > 0; --elements) store(row.next(), T{});
 }
 
@@ -53,7 +52,7 @@ struct LoadIdentity {
         for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
             const auto matrix = view.member(k);
             for (int32_t i = 0; i < shape.height; ++i) {  // overlapping rows: each is complete before the next
-                clear(row(matrix, i), shape.width);
+                clearRow(row(matrix, i), shape.width);
                 if (i < shape.width) store(matrix.at(i, i), T{1});
             }
         }
