@@ -17,12 +17,11 @@ constexpr int32_t small = 6;
 template <class T> constexpr T unitRow[2 * small - 1] = {0, 0, 0, 0, 0, 1};
 
 template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
-template <class T> void clear(Steps<T> row, int32_t elements) {
-    if (row.stride == sizeof(T)) clear(row.at, elements);
-    else
-        for (; elements > 0; --elements) store(row.next(), T{});
-}
-template <class T> void clear(Entries<T> row, int32_t elements) {
+template <class Row> void clearRow(Row row, int32_t elements) {
+    using T = std::remove_pointer_t<decltype(row.next())>;
+    if constexpr (std::is_same_v<Row, Steps<T>>)
+        if (row.stride == sizeof(T)) return clear(row.at, elements);
+#pragma GCC unroll 2
     for (; elements > 0; --elements) store(row.next(), T{});
 }
 
@@ -54,10 +53,10 @@ struct LoadIdentity {
             const auto matrix = view.member(k);
             int32_t i = 0;
             for (; i < std::min(shape.width, shape.height); ++i) {  // overlapping rows: each is complete before the next
-                clear(row(matrix, i), shape.width);
+                clearRow(row(matrix, i), shape.width);
                 store(matrix.at(i, i), T{1});
             }
-            for (; i < shape.height; ++i) clear(row(matrix, i), shape.width);
+            for (; i < shape.height; ++i) clearRow(row(matrix, i), shape.width);
         }
         return vmkmOk;
     }

@@ -191,18 +191,26 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 
 // Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>;
-    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (lanes == 4 && rows == 3 && columns == 3) {
-        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + 4);
-        const T last = load(src + 8);
-        WholeRow<T, 8>{__builtin_shufflevector(a, b, 0, 3, 6, 1), __builtin_shufflevector(a, b, 4, 7, 2, 5)}.store(dst);
-        store(dst + 8, last);
+    constexpr int lanes = fullLanes<T>, all = rows * columns, paired = all - all % 2;
+    constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+    asm("" : "+r"(src), "+r"(dst));          // else GCC adds an offset to every address
+    if constexpr (lanes == 4 && all <= 9) {  // two registers, and the last element of 3 x 3
+        constexpr int second = paired - 4;
+        constexpr auto lane = [source](int e) { return source(e) < 4 ? source(e) : 4 + source(e) - second; };
+        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + second);
+        const T last = load(src + all - 1);
+        WholeRow<T, paired> result;
+        forEachConstant<result.registers>([&](auto r) __attribute__((always_inline)) {
+            constexpr int e = result.first(r);
+            result.part[r] = __builtin_shufflevector(a, b, lane(e), lane(e + 1), lane(e + 2), lane(e + 3));
+        });
+        result.store(dst);
+        if constexpr (all % 2) store(dst + all - 1, last);
     } else if constexpr (lanes == 2) {
-        constexpr int all = rows * columns, chunks = (all + 31) / 32, chunk = all / chunks;  // that fit the registers
+        constexpr int chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
+        const T last = load(src + all - 1);
         const auto take = [&]<int c>(Constant<c>) __attribute__((always_inline)) {
-            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : all;
-            constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
+            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : paired;
             WholeRow<T, end - begin> part;
             forEachConstant<part.registers>([&](auto r) __attribute__((always_inline)) {
                 constexpr int e = begin + part.first(r);
@@ -213,6 +221,7 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
         take(Constant<0>{});
         if constexpr (chunks > 1) take(Constant<1>{});
         if constexpr (chunks > 2) take(Constant<2>{});
+        if constexpr (all % 2) store(dst + all - 1, last);
     } else {
         WholeRow<T, columns> from[rows];
         forEachConstant<rows>([&](auto i) __attribute__((always_inline)) { from[i] = from[i].load(src + i * columns); });

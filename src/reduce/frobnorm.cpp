@@ -76,28 +76,27 @@ private:
         constexpr bool adjacent = elements == Elements::adjacent;
         const bool gapless = view.rowStride == shape.width * view.elemStride, square = shape.width == shape.height;
 
-        const auto inOrder = [=](const auto& order, auto rowStride) __attribute__((always_inline)) {
+        const auto inOrder = [=](const auto& order, std::ptrdiff_t rowStride) __attribute__((always_inline)) {
             const auto sum = [=]<int members>(Constant<members>) __attribute__((always_inline)) {
                 return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                    return order.of(Squares<Terms<Square, elements, T, members>, decltype(rowStride)>{{k, view}, rowStride});
+                    return order.of(Squares<Terms<Square, elements, T, members>>{{k, view}, rowStride});
                 };
             };
             if constexpr (X::array) reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}), sum(Constant<1>{}));
             else store(dst, Root::of(sum(Constant<1>{})(0)));
         };
         if constexpr (!X::array) {
-            return std::is_same_v<T, float> && square &&
-                   withConstant<2, 5>(
-                       shape.width, [&]<int n>(Constant<n>)
-                                        __attribute__((always_inline)) { inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride); });
+            const auto ofOrder = [&]<int n>(Constant<n>) __attribute__((always_inline)) {
+                inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride);
+            };
+            return std::is_same_v<T, float> && square && withConstant<2, 5>(shape.width, ofOrder);
         } else if constexpr (adjacent && std::is_same_v<D, Standard>) {
             return square && withConstant<3, 6>(shape.width, [&]<int n>(Constant<n>) {
-                       if constexpr (n == 6)
-                           if (gapless)
-                               return inOrder(OfOrder<T, n>{}, std::integral_constant<std::ptrdiff_t, n * sizeof(T)>{});  // is faster
                        if constexpr (n == 6 && std::is_same_v<T, float>)
-                           if (view.objStride % 16 == 0 && view.rowStride % 16 == 0) return inOrder(AlignedOfOrder6{}, view.rowStride);
-                       inOrder(OfOrder<T, n>{}, view.rowStride);
+                           if (!gapless && view.objStride % 16 == 0 && view.rowStride % 16 == 0)
+                               return inOrder(AlignedOfOrder6{}, view.rowStride);
+                       if (n == 6 && gapless) inOrder(OfOrder<T, n>{}, n * sizeof(T));  // a constant is faster
+                       else inOrder(OfOrder<T, n>{}, view.rowStride);
                    });
         } else {
             if (square && shape.width == 3) return inOrder(Order3{}, view.rowStride), true;
@@ -134,7 +133,7 @@ private:
         const bool inOrder = X::array && shape.width == 3 && shape.height == 3;
         const auto sum = [=]<int members>(Constant<members>, std::ptrdiff_t k) {
             const auto matrix = asVectors(view).member(k);
-            const auto one = [&](std::ptrdiff_t e) { return square<Side<T, members>>(matrix.at(0, e)); };
+            const auto one = [&](std::ptrdiff_t e) { return Square::of(loadWhole<Side<T, members>>(matrix.at(0, e))); };
             const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
             if (inOrder) return sumIn<T, inTurn>(9, one);
             const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
@@ -145,12 +144,6 @@ private:
             return reduceInGroups<Root>(
                 dst, count, [=](std::ptrdiff_t k) { return sum(Constant<fullLanes<T>>{}, k); }, ofOne);
         for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(ofOne(k)));
-    }
-
-    template <class Value> static Value square(const void* elements) {
-        Value x;
-        std::memcpy(&x, elements, sizeof x);
-        return x * x;
     }
 };
 

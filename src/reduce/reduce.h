@@ -8,7 +8,9 @@
 #include "frame/road.h"
 #include "reduce/groups.h"
 
-// One number for each member of an array: what all reductions have in common.
+// One number for each member of an array: what all reductions have in common. An export's file has its orders of additions. `vectors.h`, or
+// frobnorm.cpp for matrices, finds the one for the call's length. `terms.h` and `groups.h` form the terms, of one member or side by side of
+// several; `orders.h`, `runs.h` and `squares.h` add them up; the loops below write the results.
 namespace vmkm::reduce {
 
 template <class T> Work workOn(int64_t elements, Limit limit) {

@@ -2,9 +2,9 @@
 #include "reduce/orders.h"
 #include "reduce/terms.h"
 
-// Sums over runs of terms of any length: a vector, a matrix whose rows follow each other without a gap, else row by row.
-// Whole steps are added up within each member's registers, of which a lane is a partial sum. Those of a group are then turned to stand side
-// by side, where the rest of the runs follows. Only single members have several runs.
+// Sums over runs of terms of any length: a vector, a matrix whose rows follow each other without a gap, else row by row. Whole steps are
+// added up within each member's registers, of which a lane is a partial sum. Those of a group are then turned to stand side by side, where
+// the rest of the run follows. A group has only one run.
 namespace vmkm::reduce {
 
 template <int n, class Value> [[gnu::always_inline]] inline Value sumOfNeighbours(const Value* values) {
@@ -12,14 +12,12 @@ template <int n, class Value> [[gnu::always_inline]] inline Value sumOfNeighbour
     else return sumOfNeighbours<n / 2>(values) + sumOfNeighbours<n / 2>(values + n / 2);
 }
 
-// As many partial sums as a register has lanes: those of one member in a register, or one after the other, each of all members side by
-// side.
+// As many partial sums as a register has lanes: those of one member in a register; of a group, each of all members side by side.
 template <class Terms>
 using Partials = std::conditional_t<Terms::group == 1, typename Terms::Register, std::array<typename Terms::Value, Terms::lanes>>;
 
-// The partial sums of each member over the first `count` terms, which are whole steps: each of all members side by side. Terms go to
-// `partials` registers in turn, in steps of `step` registers; neighbours add up in the end. The first register goes on from `start`, +0 in
-// groups.
+// The partial sums over the first `count` terms, which are whole steps. Terms go to `partials` registers in turn, in steps of `step`
+// registers; neighbours add up in the end. The first register goes on from `start`, +0 in groups.
 template <int step, int partials, class Terms>
 [[gnu::always_inline]] inline Partials<Terms> sumsOfSteps(const Terms& terms, std::ptrdiff_t count, Partials<Terms> start) {
     using Register = typename Terms::Register;

@@ -5,10 +5,10 @@
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
 namespace vmkm::reduce {
 
-template <class Terms, class Stride> struct Squares {
+template <class Terms> struct Squares {
     using value_type = typename Terms::Value;
     Terms first;
-    Stride rowStride;
+    std::ptrdiff_t rowStride;
 
     [[gnu::always_inline]] Terms row(int i) const { return first.from(i * rowStride); }
 };
@@ -33,8 +33,8 @@ template <class Value> Prompt(Value) -> Prompt<Value>;
 
 // The n x n elements in rows of `width` columns: rows add up first, in the order `down`, then the columns `across`.
 template <int n, int width, Order down, Order across> struct ByColumns {
-    template <class T, int members, class Stride>
-    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, T, members>, Stride>& squares) {
+    template <class T, int members>
+    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, T, members>>& squares) {
         return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
             return sum<down>(formed([&](int i) { return Prompt{squares.row(i * width / n).template part<width, r>(i * width % n)}; }))
                 .value;
@@ -53,8 +53,8 @@ template <int n, Order order> struct ByElements {
 // Six rows of four columns, added in the order `down`, and of two: the sums of columns 4 and 5 in the even rows, then in the
 // odd rows, stand below columns 0 to 3 and are added to these, or by themselves when `apart`.
 template <Order down, bool apart> struct FourAndTwoColumns {
-    template <int members, class Stride>
-    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, float, members>, Stride>& squares) {
+    template <int members>
+    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, float, members>>& squares) {
         const auto four = [&]<int r>(Constant<r>) {
             return sum<down>(formed([&](int i) { return squares.row(i).template part<4, r>(0); }));
         };

@@ -33,6 +33,33 @@ template <class Short, Stepping steps, class T, class Value, std::size_t n>
     else return sumOfKnown<T, steps, n>([&](int j) __attribute__((always_inline)) { return terms[j]; });
 }
 
+// The sums of longer vectors.
+template <Stepping steps, class Term, class Finish, Elements elements, class T, class Count, class... Views>
+[[gnu::always_inline]] inline void reduceLong(int32_t length, T* dst, Count count, const Views&... views) {
+    const auto sums = [=]<int members>(Constant<members>) {
+        return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+            if constexpr (elements == Elements::adjacent)
+                return InSteps<steps>::of(Terms<Term, elements, T, members, sizeof...(Views)>(k, views...), length);
+            else {
+                const auto of = [length](const auto&... vector) {
+                    const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
+                    if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
+                    T total{};
+#pragma GCC unroll 4
+                    for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
+                    return total;
+                };
+                return of(views.member(k)...);
+            }
+        };
+    };
+    const auto ofOne = sums(Constant<1>{});
+    if constexpr (std::is_same_v<Count, int32_t> && elements == Elements::adjacent)
+        reduceInGroups<Finish>(dst, count, sums(Constant<fullLanes<T>>{}), ofOne);
+    else
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(ofOne(k)));
+}
+
 // Short and `steps` are the orders of additions for 3 to 6 and for other lengths. Term::of(x, y..) makes a term of the sum from
 // elements of each view; Finish::of makes the result from the sum.
 template <class Short, Stepping steps, class Term, class Finish, Elements elements, class T, class Count, class... Views>
@@ -70,28 +97,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         }(held<n>(views)...);
     };
     if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
-
-    const auto ofLong = [=]<int members>(Constant<members>) {
-        return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-            if constexpr (elements == Elements::adjacent)
-                return InSteps<steps>::of(Terms<Term, elements, T, members, sizeof...(Views)>(k, views...), length);
-            else {
-                const auto of = [length](const auto&... vector) {
-                    const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
-                    if constexpr (steps != inTurn) return sumIn<T, steps>(length, term);
-                    T total{};
-#pragma GCC unroll 4
-                    for (std::ptrdiff_t j = 0; j < length; ++j) total = total + term(j);
-                    return total;
-                };
-                return of(views.member(k)...);
-            }
-        };
-    };
-    const auto ofOne = ofLong(Constant<1>{});
-    if constexpr (array && elements == Elements::adjacent) reduceInGroups<Finish>(dst, count, ofLong(Constant<fullLanes<T>>{}), ofOne);
-    else
-        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(ofOne(k)));
+    reduceLong<steps, Term, Finish, elements>(length, dst, count, views...);
 }
 
 }  // namespace vmkm::reduce
