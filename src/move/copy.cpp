@@ -12,27 +12,34 @@ template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
     constexpr int shortest = adjacent ? 1 : 3, longest = adjacent && isStrided<Source> && isStrided<Target> ? 16 : 6;
-    if (!withConstant<shortest, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
+    if (elements > longest || !withConstant<shortest, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
+}
+
+// Whether the elements of a matrix follow each other without a gap between its rows.
+template <class View> bool isGapless(const View& view, Shape shape) {
+    if constexpr (requires { view.elemStride; }) return shape.height == 1 || view.rowStride == shape.width * view.elemStride;
+    else return shape.height == 1 || view.rowStep == shape.width * view.elemStep;
 }
 
 // The exports below use it for all pairs of views.
 template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
+    constexpr bool strided = isStrided<Source> && isStrided<Target>;
+    const bool gapless = isGapless(src, shape) && isGapless(dst, shape);
+    const std::ptrdiff_t all = shape.elements();
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
         constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
-        if (src.elemStride != size || dst.elemStride != size) return copyRows<false>(src, dst, shape.width, shape.height, count);
-
-        const std::ptrdiff_t rowBytes = shape.width * size, all = shape.elements();
-        const bool gapless = shape.height == 1 || (src.rowStride == rowBytes && dst.rowStride == rowBytes);
-        if constexpr (isStrided<Source> && isStrided<Target>)
-            if (gapless && src.objStride == all * size && dst.objStride == all * size) return copyRows<true>(src, dst, all * count, 1, 1);
-        if (gapless && ((isStrided<Source> && isStrided<Target> && all * size <= 128) || shape.width > 6))
-            return copyRows<true>(src, dst, all, 1, count);
-        copyRows<true>(src, dst, shape.width, shape.height, count);
-    } else {
-        copyRows<0, false>(src, dst, shape.width, shape.height, count);
-    }
+        if (src.elemStride == size && dst.elemStride == size) {
+            if constexpr (strided)
+                if (gapless && src.objStride == all * size && dst.objStride == all * size)
+                    return copyRows<true>(src, dst, all * count, 1, 1);
+            if (gapless && ((strided && all * size <= 128) || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
+            return copyRows<true>(src, dst, shape.width, shape.height, count);
+        }
+        copyRows<false>(src, dst, shape.width, shape.height, count);
+    } else if (gapless) copyRows<0, false>(src, dst, all, 1, count);
+    else copyRows<0, false>(src, dst, shape.width, shape.height, count);
 }
 
 namespace {

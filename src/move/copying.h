@@ -45,18 +45,10 @@ template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, 
 // Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
 template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
     if constexpr (known > 0) elements = known;
-    constexpr int lanes = fullLanes<T>;
     const std::size_t bytes = elements * sizeof(T);
     if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
     else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
-    else if (elements >= lanes && elements <= 8 * lanes) {  // takes less time than a call
-        const auto last = loadWhole<Vector<T, lanes>>(src + elements - lanes);
-        for (std::ptrdiff_t j = 0; j < elements - lanes; j += lanes) {
-            const auto part = loadWhole<Vector<T, lanes>>(src + j);
-            std::memcpy(static_cast<void*>(dst + j), &part, sizeof part);
-        }
-        std::memcpy(static_cast<void*>(dst + elements - lanes), &last, sizeof last);
-    } else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+    else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
 }
 
 // Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a

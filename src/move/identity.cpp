@@ -52,10 +52,12 @@ struct LoadIdentity {
             }
         for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
             const auto matrix = view.member(k);
-            for (int32_t i = 0; i < shape.height; ++i) {  // overlapping rows: each is complete before the next
+            int32_t i = 0;
+            for (; i < std::min(shape.width, shape.height); ++i) {  // overlapping rows: each is complete before the next
                 clear(row(matrix, i), shape.width);
-                if (i < shape.width) store(matrix.at(i, i), T{1});
+                store(matrix.at(i, i), T{1});
             }
+            for (; i < shape.height; ++i) clear(row(matrix, i), shape.width);
         }
         return vmkmOk;
     }

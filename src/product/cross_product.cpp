@@ -16,11 +16,16 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
         const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<Side<T, lanes>, 3>;
-            const auto first = [](const auto& vectors) {
-                const auto element = [&](int j) { return forAll<Side<T, lanes>>(load(vectors.member(0).at(0, j))); };
+            const auto single = [](const auto& vector) {
+                const auto element = [&](int j) { return forAll<Side<T, lanes>>(load(vector.member(0).at(0, j))); };
                 return Triple{element(0), element(1), element(2)};
             };
-            Triple a = first(x), b = first(y);  // a single vector is read once
+            Triple a, b;
+            if constexpr (!X::array) a = single(x);  // read once
+            if constexpr (!Y::array) b = single(y);
+            if constexpr (X::array) x = asArray(x);
+            if constexpr (Y::array) y = asArray(y);
+            if constexpr (Result::array) results = asArray(results);
             inGroups<lanes>(
                 objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                     if constexpr (X::array) loadRow<3>(a.data(), together<elements>(x, begin, group), 0);

@@ -33,10 +33,13 @@ template <class T> struct Multiply {
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
         if constexpr (requires { a.elements; }) run<Scattered>(count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
-        else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
+        else run<Tabled>(count, asTabled(a), asTabled(b), asTabled(d));
     }
 
 private:
+    template <class E> static const Tabled<E>& asTabled(const Tabled<E>& view) { return view; }  // a copy would take longer
+    template <class E> static Tabled<E> asTabled(const Strided<E>& single) { return tabled(single); }
+
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         const bool square = &shape.orders == &firstProductFirst;
@@ -44,7 +47,7 @@ private:
         if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
             if (adjacent) {
                 if (square) squareKernels<T, Array, Lie::adjacent, startingWithFirst>[shape.inner](a, b, d, extent);
-                else multiplyAdjacent<T, Array>(shape, count, a, b, d);
+                else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
                 return;
             }
         if (square) squareKernels<T, Array, Lie::apart, startingWithFirst>[shape.inner](a, b, d, extent);
@@ -91,7 +94,7 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                                  startsWithFirst ? firstProductFirst
                                  : adjacent      ? adjacentOrder<T, Description>
                                                  : productsInTurn};
-        if constexpr (std::is_same_v<Description, Standard>)  // a call takes longer than a part of a small product
+        if constexpr (std::is_same_v<Description, Standard> && !array)  // a call takes longer than a part of a small product
             return multiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
         else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }

@@ -9,8 +9,8 @@
 #include "product/matrix_orders.h"
 #include "product/row_cursor.h"
 
-// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length and each number of columns up to 8. All of b[k]
-// is in registers, or nearly, while the rows of a[k] pass.
+// Products of small matrices, d[k] = a[k] b[k]: one kernel, compiled for each inner length up to 9 and each number of columns
+// up to 8. All of b[k] is in registers, or nearly, while the rows of a[k] pass.
 //
 // All of b is read before d is written, and row i of a before row i of d: so d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
@@ -173,7 +173,8 @@ using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, con
 
 constexpr int longestShort = 9;  // the inner length
 
-// Of adjacent elements, by inner length and number of columns, each from 1 on. Objects with a pointer each have those for squares.
+// Of adjacent elements, by inner length and number of columns, each from 1 on. Objects with a pointer each have those for squares and
+// for inner lengths up to 4.
 template <class T, template <class> class Array>
 constexpr auto shortKernels = [] {
     std::array<std::array<ProductKernel<T, Array>*, 8>, longestShort> table{};
@@ -181,7 +182,7 @@ constexpr auto shortKernels = [] {
         constexpr int lanes = fullLanes<T>, inner = i / 8 + 1, columns = i % 8 + 1;
         constexpr bool exact = columns < lanes || (inner == 3 && columns == 3);
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;
-        if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6))
+        if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6) || inner <= 4)
             table[inner - 1][columns - 1] = multiplyMembers<T, Array, Lie::adjacent, inTurn, inner, most>;
     });
     return table;

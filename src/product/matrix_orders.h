@@ -12,12 +12,15 @@ struct ProductOrders {
         const int over = rows % 4, grouped = rows - over;
         return row < grouped ? whole : left[over - 1][row - grouped];
     }
-    // How many rows, from the first on, have the order of whole groups, for up to nine terms. The others are all in another one.
-    constexpr int inGroups(int rows, int terms) const {
+    // How many rows, from the first on, are added up in the steps of whole groups, for up to nine terms. The others are in turn, or, from
+    // eight terms on, in longer steps.
+    constexpr int stepped(int rows, int terms) const {
         const int over = rows % 4;
+        if (whole == inTurn || terms < whole.step) return 0;
         if (!over) return rows;
-        const Stepping last = left[over - 1][0];  // where eight terms are one step, nothing but the partial sums matters
-        return terms < 8 ? (last == whole ? rows : rows - over) : (last.partials == whole.partials ? rows : rows - over);
+        const Stepping last = left[over - 1][0];
+        const bool same = terms < 8 ? last == whole : last.partials == whole.partials;  // eight terms are one long step
+        return same ? rows : rows - over;
     }
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "frame/road.h"
+#include "product/vector_choice.h"
 #include "product/vector_shapes.h"
-#include "product/vector_side_by_side.h"
 
 // The functions that multiply matrices by vectors.
 namespace vmkm::product {
@@ -19,7 +19,7 @@ inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000
 // dst = src1 src2 + src3, for arrays of any of these.
 template <const VectorOrders& orders, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
-    static constexpr Each each{A::array, X::array, hasAdded};
+    using Choice = VectorChoice<A, X, hasAdded>;
     using D = std::conditional_t<array, va, v>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
 
@@ -69,54 +69,6 @@ private:
                     sizeof(T) == 4 && standard ? orders.others32f : orders.others};
     }();
 
-    // The fastest for many objects whose rows and vectors have adjacent elements, as measured. Null: multiplyRows.
-    template <class T, Sums all, int terms, int results, class Operands> static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
-        constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
-        constexpr bool square = terms == results && terms > 1 && terms <= 6, tiny = terms <= 3 && results <= 3 && sizeof(T) == 4;
-        constexpr bool listed = requires(Operands o) { o.d.objects; };
-        constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
-        constexpr Each each{A::array, X::array || !square, hasAdded};
-        // Where one object alone would leave lanes empty.
-        constexpr bool sideBySide = square ? tiny || (terms == 5 && sizeof(T) == 4 && !(A::array && A::transposed))
-                                           : !A::array && results <= 3 && results % fullLanes<T>;
-
-        if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
-            return nullptr;
-        else if constexpr (!sideBySide || A::array) {
-            // With a constant for the number of results, larger ones would be 10% faster, and the library 0.3 MB larger.
-            constexpr auto vectors = multiplyVectors < T, own, terms, square || results < fullLanes<T> ? results : 0, each, elements,
-                           Operands > ;
-            if constexpr (sideBySide) return multiplySquares<T, own, terms, each, elements, vectors, Operands>;
-            else return vectors;
-        } else {
-            constexpr auto single = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
-            if constexpr (tiny && terms > 1 && !listed) return multiplyPacked<own, terms, results, hasAdded, single, Operands>;
-            else return single;
-        }
-    }
-    // By terms and results: 1 to 6, 7 for more, and 8 for those whose last row may have an order of its own.
-    template <class T, Sums all, class Operands> static constexpr auto adjacentKernels = []<int... i>(std::integer_sequence<int, i...>) {
-        return std::array<VectorKernel<Operands>*, sizeof...(i)>{adjacentKernel<T, all, i / 8 + 1, i % 8 + 1, Operands>()...};
-    }
-    (std::make_integer_sequence<int, 8 * mostTerms>{});
-
-    // The kernels of single objects, of elements that lie apart, and of objects too few for those: by terms, and for squares from 2 to 6.
-    template <class T, Sums all, class Operands> static constexpr auto rowKernels = []<int... i>(std::integer_sequence<int, i...>) {
-        constexpr Sums own{nullptr, all.others};
-        return std::array<VectorKernel<Operands>*, sizeof...(i)>{
-            multiplyRows<T, own.template of<T>(i + 1, 3), i + 1, 0, hasAdded, Operands>...};
-    }
-    (std::make_integer_sequence<int, mostTerms>{});
-    template <class T, Sums all, bool isApart, class Operands>
-    static constexpr auto squareKernels = []<int... i>(std::integer_sequence<int, i...>) {
-        constexpr Sums own{all.squares, Summing::oneByOne};
-        using Kernels = std::array<VectorKernel<Operands>*, sizeof...(i)>;
-        if constexpr (isApart && array && !A::array)
-            return Kernels{multiplyVectors<T, own, i + 2, i + 2, each, Adjacent::none, Operands>...};
-        else return Kernels{multiplyRows<T, own.template of<T>(i + 2, i + 2), i + 2, i + 2, hasAdded, Operands>...};
-    }
-    (std::make_integer_sequence<int, 5>{});
-
     // What the road of a call leads to.
     template <class T, class Description> struct Run {
         Layout layout;
@@ -160,16 +112,18 @@ private:
             int done = 0;
             if constexpr (array && in != apart) {
                 if (terms > mostTerms || results > mostResults || (terms >= 8 && pairs != results)) return multiplyAny<in>(count, given);
-                const int kernel = (terms - 1) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
-                if (const auto fastest = adjacentKernels<T, all, Given>[kernel]) done = inPairs - fastest(given, inPairs, shape, pairs);
+                const auto fastest = Choice::template forMany<T, all, Given>(terms, results);
+                if (fastest && (A::array || count > 1))  // a single matrix is copied first, which takes longer than one product
+                    done = inPairs - fastest(given, inPairs, shape, pairs);
             }
-            if (done == count) return;
-            if (done == 0 && (!array || pairs == last)) return oneByOne<in>(count, given, last);
-            finish<in>(inPairs - done, given, done, pairs);
-            finish<in>(count - inPairs, given, inPairs, last);
+            if (done == 0) {
+                done = inPairs ? inPairs : count;
+                oneByOne<in>(done, given, inPairs ? pairs : last);
+            }
+            if (done < inPairs) finish<in>(inPairs - done, given, done, pairs), done = inPairs;
+            if (done < count) finish<in>(count - done, given, done, last);
         }
         template <Layout in> [[gnu::noinline]] void finish(int32_t count, const Given& given, int32_t first, int usual) const {
-            if (count == 0) return;
             const auto a = given.a.from(first);
             const auto x = given.x.from(first), b = given.b.from(first);
             const auto d = given.d.from(first);
@@ -179,9 +133,9 @@ private:
             constexpr Sums all = sums<T, Description, in>;
             const int terms = shape.terms;
             const bool square = all.areSquares(terms, shape.results);
-            if (square) squareKernels<T, all, in == apart, Given>[terms - 2](given, count, shape, usual);
+            if (square) Choice::template squares<T, all, in == apart, Given>[terms - 2](given, count, shape, usual);
             else if (terms < 8 || (terms <= mostTerms && usual == shape.results))
-                rowKernels<T, all, Given>[terms - 1](given, count, shape, usual);
+                Choice::template rows<T, all, Given>[terms - 1](given, count, shape, usual);
             else multiplyAny<in>(count, given);
         }
         template <Layout in> [[gnu::always_inline]] void multiplyAny(int32_t count, const Given& given) const {

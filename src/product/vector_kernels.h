@@ -4,7 +4,7 @@
 #include "product/row_cursor.h"
 #include "product/vector_orders.h"
 
-// Products d = A x + b whose sizes are constants.
+// Products d = A x + b of small shapes, whose number of products is a constant: of adjacent elements, and of any.
 //
 // d may lie on x or b: a kernel reads all of x first, and each element of b before it writes the result in its place.
 namespace vmkm::product {
@@ -122,10 +122,10 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
     constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
     using Part = WholeRow<T, size>;
     const int results = known ? known : shape.results, whole = results / size * size;
-    const auto a = o.a;  // copies stay in registers
-    const auto x = o.x;
+    const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
+    const auto x = each.vector ? asArray(o.x) : o.x;
     const auto b = o.b;
-    const auto d = o.d;
+    const auto d = asArray(o.d);
 
     const auto columns = [&] {
         if constexpr (!each.matrix) return columnsOf<T>(a.member(0), terms, results);
@@ -177,7 +177,7 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
         }
     };
     int k = 0;
-    if constexpr (known && terms * known <= (terms == known ? 16 : 6))  // so short that the loop shows
+    if constexpr (known && terms * known <= (terms != known ? 6 : adjacent == Adjacent::none ? 9 : 16))  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;

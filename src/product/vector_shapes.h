@@ -14,9 +14,6 @@ template <class T> struct Located {
     Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}
     Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-    Located from(std::ptrdiff_t k) const {
-        return {objects + k * objStep, objStep, offset + k * objStride, objStride, rowStride, elemStride};
-    }
 
 private:
     // One by one: what was just written in pieces takes long to read in larger ones.

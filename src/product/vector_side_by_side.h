@@ -6,7 +6,7 @@
 namespace vmkm::product {
 
 // The elements of a single matrix, row by row, each in all lanes of a register of its own.
-template <class T> using Spread = std::array<Vector<T, fullLanes<T>>, 3 * mostTerms>;
+template <class T> using Spread = std::array<Vector<T, fullLanes<T>>, 36>;
 template <class T, class M> [[gnu::noinline, gnu::noclone]] Spread<T> spread(const M& matrix, int terms, int results) {
     Spread<T> all;
     for (int i = 0, e = 0; i < results; ++i)
@@ -26,10 +26,10 @@ template <class T, Sums sums, int terms, int results, Each each, Adjacent adjace
     if constexpr (!each.matrix) matrix = spread<T>(o.a.member(0), terms, results);
     if constexpr (!each.vector)
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
-    const auto a = o.a;  // copies stay in registers
-    const auto x = o.x;
+    const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
+    const auto x = each.vector ? asArray(o.x) : o.x;
     const auto b = o.b;
-    const auto d = o.d;
+    const auto d = asArray(o.d);
     int k = 0;
     for (; k + lanes <= count; k += lanes) {
         const auto next = [k](const auto& array) { return members(array, k, groupOf<lanes>(lanes)); };

@@ -1,3 +1,4 @@
+#include "reduce/reduce.h"
 #include "reduce/runs.h"
 #include "reduce/squares.h"
 
@@ -39,13 +40,14 @@ template <class T, class D, Elements elements, int width, bool gapless> constexp
 }
 
 // All other shapes, in runs.
-template <class X, class T, class D, Elements elements> constexpr auto inRuns() {
+template <class X, class T, class D, Elements elements, class Terms> constexpr auto inRuns() {
     constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
-    if constexpr (X::array && !adjacent) return SumOfRuns<T, SteppedSum<T, 8, single ? 8 : 4>>{};
-    else if constexpr (single && adjacent) return ContinuedSums<T, 8, 4, "(0+2)+(1+3)">{};
-    else if constexpr (single) return ContinuedSums<T, 8, 4, "(0+1)+(2+3)">{};
-    else if constexpr (X::array) return ContinuedSums<T, 4, 2, "0+1">{};
-    else return SumOfRuns<T, SteppedSum<T, 8, 8>>{};
+    if constexpr (X::array && !adjacent) return SumOfRuns<Terms, InSteps<Stepping{8, single ? 8 : 4}>>{};
+    else if constexpr (std::is_same_v<D, PerObject>) return SumOfRuns<Terms, Wide>{};
+    else if constexpr (single && adjacent) return ContinuedSums<Terms, "(0+2)+(1+3)">{};
+    else if constexpr (single) return ContinuedSums<Terms, "(0+1)+(2+3)">{};
+    else if constexpr (X::array) return ContinuedSums<Terms, "0+1">{};
+    else return SumOfRuns<Terms, InSteps<Stepping{8, 8}>>{};
 }
 
 // Pointers per element: the sums of two squares each are added up, then a last square.
@@ -77,8 +79,7 @@ private:
         const auto inOrder = [=](const auto& order, auto rowStride) __attribute__((always_inline)) {
             const auto sum = [=]<int members>(Constant<members>) __attribute__((always_inline)) {
                 return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                    if constexpr (adjacent) return order.of(AdjacentSquares<T, members, decltype(rowStride)>(view, k, rowStride));
-                    else return order.of(SpacedSquares<T, members>(view, k, rowStride));
+                    return order.of(Squares<Terms<Square, elements, T, members>, decltype(rowStride)>{{k, view}, rowStride});
                 };
             };
             if constexpr (X::array) reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}), sum(Constant<1>{}));
@@ -86,7 +87,9 @@ private:
         };
         if constexpr (!X::array) {
             return std::is_same_v<T, float> && square &&
-                   withConstant<2, 5>(shape.width, [&]<int n>(Constant<n>) { inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride); });
+                   withConstant<2, 5>(
+                       shape.width, [&]<int n>(Constant<n>)
+                                        __attribute__((always_inline)) { inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride); });
         } else if constexpr (adjacent && std::is_same_v<D, Standard>) {
             return square && withConstant<3, 6>(shape.width, [&]<int n>(Constant<n>) {
                        if constexpr (n == 6)
@@ -108,44 +111,22 @@ private:
     }
 
     template <class D, Elements elements, class T, class View>
-    static void reduceInRuns(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
+    [[gnu::always_inline]] static void reduceInRuns(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
         // Single matrices in double precision are taken row by row, whether there are gaps or not.
         const bool oneRun = view.rowStride == shape.width * view.elemStride && (X::array || std::is_same_v<T, float>);
         const std::ptrdiff_t rows = oneRun ? 1 : shape.height, columns = oneRun ? shape.elements() : shape.width;
-        std::ptrdiff_t k = 0;
+        const auto sum = [=]<int members>(Constant<members>, auto rowsOfEach) __attribute__((always_inline)) {
+            return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
+                const Terms<Square, elements, T, members> squares(k, view);
+                auto sums = inRuns<X, T, D, elements, Terms<Square, elements, T, members>>();
+                for (std::ptrdiff_t i = 0; i < rowsOfEach; ++i) sums.add(squares.from(i * view.rowStride), columns);
+                return sums.total();
+            };
+        };
         if constexpr (X::array && elements == Elements::adjacent)
-            if (oneRun && count >= fullLanes<T>) k = reduceGapless<D>(dst, count, view, columns);
-        if constexpr (std::is_same_v<D, PerObject> && elements == Elements::adjacent)
-            for (; k < count; ++k) {
-                const AdjacentTerms<Square, T, 1> squares(k, view);
-                T sum{};
-                for (std::ptrdiff_t i = 0; i < rows; ++i)
-                    sum = wideSum(squares.from(i * view.rowStride), columns, columns % fullLanes<T>, sum);
-                store(dst + k, Root::of(sum));
-            }
-        for (; k < count; ++k) {
-            const auto matrix = view.member(k);
-            auto sums = inRuns<X, T, D, elements>();
-            for (std::ptrdiff_t i = 0; i < rows; ++i)
-                sums.add(columns, [row = matrix.at(i, 0), step = matrix.elemStride](std::ptrdiff_t j) {
-                    return square<T>(elements == Elements::adjacent ? row + j : shifted(row, j * step));
-                });
-            store(dst + k, Root::of(sums.total()));
-        }
-    }
-
-    // Matrices without gaps, in whole groups; says how many these have.
-    template <class D, class T, class View>
-    static std::ptrdiff_t reduceGapless(T* dst, std::ptrdiff_t count, const View& view, std::ptrdiff_t elements) {
-        constexpr int lanes = fullLanes<T>;
-        constexpr bool wide = std::is_same_v<D, PerObject>;
-        constexpr int step = wide ? lanes : 2 * lanes;
-        return reduceGroups<Root>(
-            dst, count, [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                const AdjacentTerms<Square, T, lanes> squares(k, view);
-                if constexpr (wide) return wideSum(squares, elements, elements % step);
-                else return continuedSum(squares, elements, elements % step);
-            });
+            if (oneRun)
+                return reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}, Constant<1>{}), sum(Constant<1>{}, Constant<1>{}));
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(sum(Constant<1>{}, rows)(k)));
     }
 
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {

@@ -36,17 +36,12 @@ template <class T> Scattered<T> asVectors(Scattered<T> view) {
     return view;
 }
 
-template <class Value, int length> struct Registers : std::array<Value, length> {
-    [[gnu::always_inline]] friend Registers operator*(Registers a, const Registers& b) {
-        for (int r = 0; r < length; ++r) a[r] = a[r] * b[r];
-        return a;
-    }
-};
+template <class Value, int length> using Registers = std::array<Value, length>;
 
 // With f(register) in each register.
 template <int length, class F> [[gnu::always_inline]] inline auto registers(const F& f) {
     const auto all = [&]<int... r>(std::integer_sequence<int, r...>) {
-        return Registers<decltype(f(Constant<0>{})), length>{{f(Constant<r>{})...}};
+        return Registers<decltype(f(Constant<0>{})), length>{f(Constant<r>{})...};
     };
     return all(std::make_integer_sequence<int, length>{});
 }
@@ -54,17 +49,14 @@ template <int length, class F> [[gnu::always_inline]] inline auto registers(cons
 // Adjacent elements. Whole registers of each member come first, then pairs, then single ones. Does for one member, too.
 template <class T, int length, int members = fullLanes<T>> struct Rows {
     using Value = Side<T, members>;
-    using Starts = std::array<const T*, members>;  // where each member's row starts
 
-    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const View& view) {
-        Starts starts;
-        for (int m = 0; m < members; ++m) starts[m] = view.member(m).base;
-        return registers<length>([&]<int r>(Constant<r>) { return load<r>(starts, 0); });
-    }
-    // Register r, from `offset` bytes behind the starts.
-    template <int r> [[gnu::always_inline]] static Value load(const Starts& starts, std::ptrdiff_t offset) {
+    // Register r; the elements of member m begin at start(m).
+    template <int r, class Start> [[gnu::always_inline]] static Value load(const Start& start) {
         constexpr int first = firstColumn(r);
-        return loadOfBlock<width(first), members, T>(r - first, [&](int m) { return shifted(starts[m], offset) + first; });
+        return loadOfBlock<width(first), members, T>(r - first, [&](int m) { return start(m) + first; });
+    }
+    template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
+        return load<r>([&](int m) { return view.member(m).base; });
     }
 
     template <int first = 0> [[gnu::always_inline]] static Registers<Value, length> terms(Registers<Value, length> r) {
@@ -92,10 +84,8 @@ template <class T, int length> struct GaplessRows {
     static constexpr bool fit(const Strided<const T>& view) { return view.objStride == length * sizeof(T); }
     template <class View> static constexpr bool fit(const ForAll<View>&) { return true; }
 
-    template <class View> [[gnu::always_inline]] static Registers<Value, length> load(const View& view) {
-        Registers<Value, length> rows;
-        for (int r = 0; r < length; ++r) rows[r] = loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
-        return rows;
+    template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
+        return loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
     }
 
     [[gnu::always_inline]] static Registers<Value, length> terms(const Registers<Value, length>& r) {
@@ -122,71 +112,12 @@ template <class T, int length> struct ColumnRows {
     static bool fit(const Scattered<const T>& view) { return view.objStride == sizeof(T); }
     template <class View> static bool fit(const ForAll<View>&) { return true; }
 
-    [[gnu::always_inline]] static Registers<Value, length> load(const Scattered<const T>& view) {
-        Registers<Value, length> rows;
-        for (int j = 0; j < length; ++j) std::memcpy(&rows[j], static_cast<const void*>(view.member(0).at(0, j)), sizeof(Value));
-        return rows;
+    template <int r> [[gnu::always_inline]] static Value of(const Scattered<const T>& view) {
+        return loadWhole<Value>(view.member(0).at(0, r));
     }
-    [[gnu::always_inline]] static Registers<Value, length> load(const HeldVector<length, T>& view) {
-        Registers<Value, length> rows;
-        for (int e = 0; e < length * fullLanes<T>; ++e) rows[e % length][e / length] = view.elements[e % length];
-        return rows;
-    }
+    template <int r> static Value of(const HeldVector<length, T>& view) { return filled(view.elements[r]); }
 
     static const Registers<Value, length>& terms(const Registers<Value, length>& rows) { return rows; }
-};
-
-// Where a row of each member starts.
-template <class T, int members> struct Starts : std::array<const T*, members> {
-    template <class View> [[gnu::always_inline]] Starts(const View& view, std::ptrdiff_t k) {
-        forEachConstant<members>([&](auto m) __attribute__((always_inline)) {
-            const T* start = view.member(k + m).base;
-            asm("" : "+r"(start));  // else GCC keeps an address for every row of every member
-            (*this)[m] = start;
-        });
-    }
-    template <class View> [[gnu::always_inline]] Starts(const ForAll<View>& view, std::ptrdiff_t) { this->fill(view.base); }
-};
-
-struct Square {
-    template <class Value> static Value of(const Value& x) { return x * x; }
-};
-
-template <class Term, class T, int members, int operands = 1> struct AdjacentTerms {
-    using value_type = Side<T, members>;
-    static constexpr int lanes = fullLanes<T>, group = members;
-    static constexpr std::ptrdiff_t size = sizeof(T);
-    using Register = Vector<T, lanes>;
-    std::array<Starts<T, members>, operands> starts;
-
-    template <class... Views>
-    [[gnu::always_inline]] AdjacentTerms(std::ptrdiff_t k, const Views&... views) : starts{Starts<T, members>(views, k)...} {}
-
-    AdjacentTerms from(std::ptrdiff_t offset) const {
-        AdjacentTerms terms = *this;
-        for (auto& operand : terms.starts)
-            for (const T*& start : operand) start = shifted(start, offset);
-        return terms;
-    }
-    // As many terms of member m as a register holds, from `offset` bytes behind its start on.
-    [[gnu::always_inline]] Register ofMember(int m, std::ptrdiff_t offset) const {
-        return made([=](const auto& start) __attribute__((always_inline)) { return loadWhole<Register>(shifted(start[m], offset)); });
-    }
-    // Register r of the rows of `width` terms that begin there: see Rows.
-    template <int width, int r> [[gnu::always_inline]] value_type part(std::ptrdiff_t offset) const {
-        return made([=](const auto& start)
-                        __attribute__((always_inline)) { return Rows<T, width, members>::template load<r>(start, offset); });
-    }
-    // These rows, each term of all members side by side.
-    template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t offset) const {
-        return Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) { return part<width, r>(offset); }));
-    }
-
-private:
-    template <class Load> [[gnu::always_inline]] auto made(const Load& load) const {
-        if constexpr (operands == 1) return Term::of(load(starts[0]));
-        else return Term::of(load(starts[0]), load(starts[1]));
-    }
 };
 
 }  // namespace vmkm::reduce

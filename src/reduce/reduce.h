@@ -27,9 +27,9 @@ struct Root {
     template <class Value> static Value of(Value sum) { return squareRoot(sum); }
 };
 
-// Writes the results of the members in whole groups, and says how many these are.
-template <class Finish, class T, class Group>
-[[gnu::always_inline]] inline std::ptrdiff_t reduceGroups(T* dst, std::ptrdiff_t count, const Group& sumsOfGroup) {
+// Writes each member's result: `sumsOfGroup(k)` are the sums of the group of members from k on, `sumOfOne(k)` is that of member k.
+template <class Finish, class T, class Group, class One>
+[[gnu::always_inline]] inline void reduceInGroups(T* dst, std::ptrdiff_t count, const Group& sumsOfGroup, const One& sumOfOne) {
     constexpr int lanes = fullLanes<T>;
     std::ptrdiff_t k = 0;
     if constexpr (std::is_same_v<Finish, Plain>) {  // so little work that the loop itself takes time
@@ -37,26 +37,18 @@ template <class Finish, class T, class Group>
         for (; k + lanes <= count; k += lanes) storeAll(dst + k, Finish::of(sumsOfGroup(k)));
     }
     for (; k + lanes <= count; k += lanes) storeAll(dst + k, Finish::of(sumsOfGroup(k)));
-    return k;
-}
-
-// Writes each member's result: `sumsOfGroup(k)` are the sums of the group of members from k on, `sumOfOne(k)` is that of member k.
-template <class Finish, class T, class Group, class One>
-[[gnu::always_inline]] inline void reduceInGroups(T* dst, std::ptrdiff_t count, const Group& sumsOfGroup, const One& sumOfOne) {
-    for (std::ptrdiff_t k = reduceGroups<Finish>(dst, count, sumsOfGroup); k < count; ++k) store(dst + k, Finish::of(sumOfOne(k)));
+    for (; k < count; ++k) store(dst + k, Finish::of(sumOfOne(k)));
 }
 // The same with sums that are formed one at a time: only the roots are taken together.
 template <class Finish, class T, class Sum>
 [[gnu::always_inline]] inline void reduceOneByOne(T* dst, std::ptrdiff_t count, const Sum& sum) {
-    std::ptrdiff_t k = 0;
-    if constexpr (std::is_same_v<Finish, Root>) {
-        constexpr int lanes = fullLanes<T>;
-        for (; k + lanes <= count; k += lanes) {
-            if constexpr (lanes == 4) storeAll(dst + k, Root::of(Vector<T, lanes>{sum(k), sum(k + 1), sum(k + 2), sum(k + 3)}));
-            else storeAll(dst + k, Root::of(Vector<T, lanes>{sum(k), sum(k + 1)}));
-        }
-    }
-    for (; k < count; ++k) store(dst + k, Finish::of(sum(k)));
+    const auto ofGroup = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+        if constexpr (fullLanes<T> == 4) return Vector<T, 4>{sum(k), sum(k + 1), sum(k + 2), sum(k + 3)};
+        else return Vector<T, 2>{sum(k), sum(k + 1)};
+    };
+    if constexpr (std::is_same_v<Finish, Root>) reduceInGroups<Finish>(dst, count, ofGroup, sum);
+    else
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(sum(k)));
 }
 
 }  // namespace vmkm::reduce

@@ -1,11 +1,10 @@
 #pragma once
-#include "reduce/groups.h"
 #include "reduce/orders.h"
-#include "reduce/reduce.h"
+#include "reduce/terms.h"
 
-// Sums over runs of elements of any length: a vector, a matrix whose rows follow each other without a gap, else row by row.
-// Whole steps of adjacent elements are added up within each member's registers, of which a lane is a partial sum. Those of a group are then
-// turned to stand side by side, where the rest of the runs follows. Only single members have several runs.
+// Sums over runs of terms of any length: a vector, a matrix whose rows follow each other without a gap, else row by row.
+// Whole steps are added up within each member's registers, of which a lane is a partial sum. Those of a group are then turned to stand side
+// by side, where the rest of the runs follows. Only single members have several runs.
 namespace vmkm::reduce {
 
 template <int n, class Value> [[gnu::always_inline]] inline Value sumOfNeighbours(const Value* values) {
@@ -13,48 +12,55 @@ template <int n, class Value> [[gnu::always_inline]] inline Value sumOfNeighbour
     else return sumOfNeighbours<n / 2>(values) + sumOfNeighbours<n / 2>(values + n / 2);
 }
 
-// The partial sums of each member over whole steps, which end `end` bytes behind its start: each of all members side by side. Terms go to
-// `partials` registers in turn, in steps of `step` registers; neighbours add up in the end. The first sum goes on from `start`, +0 in
+// As many partial sums as a register has lanes: those of one member in a register, or one after the other, each of all members side by
+// side.
+template <class Terms>
+using Partials = std::conditional_t<Terms::group == 1, typename Terms::Register, std::array<typename Terms::Value, Terms::lanes>>;
+
+// The partial sums of each member over the first `count` terms, which are whole steps: each of all members side by side. Terms go to
+// `partials` registers in turn, in steps of `step` registers; neighbours add up in the end. The first register goes on from `start`, +0 in
 // groups.
 template <int step, int partials, class Terms>
-[[gnu::always_inline]] inline auto sumsOfSteps(const Terms& terms, std::ptrdiff_t end, typename Terms::value_type start) {
+[[gnu::always_inline]] inline Partials<Terms> sumsOfSteps(const Terms& terms, std::ptrdiff_t count, Partials<Terms> start) {
     using Register = typename Terms::Register;
-    constexpr std::ptrdiff_t size = sizeof(Register);
-    constexpr int members = Terms::group, together = std::min(members, 8 / partials);  // as many as registers hold the sums of
+    constexpr int lanes = Terms::lanes, members = Terms::group, together = std::min(members, 8 / partials);  // that fit the registers
     Register sums[members];
     forEachConstant<members / together>([&]<int t>(Constant<t>) __attribute__((always_inline)) {
         Register partial[together * partials];
         const auto addStep = [&]<bool begins>(std::ptrdiff_t at) __attribute__((always_inline)) {
             forEachConstant<step * together>([&]<int i>(Constant<i>) __attribute__((always_inline)) {
                 constexpr int r = i / together, m = i % together, p = m * partials + r % partials;
-                const Register term = terms.ofMember(t * together + m, at + r * size);
+                const Register term = terms.ofMember(t * together + m, at + r * lanes);
                 if constexpr (begins && r < partials) partial[p] = term;
                 else partial[p] = partial[p] + term;
+                if constexpr (begins && members == 1 && r == 0) partial[0] = start + partial[0];
             });
         };
         addStep.template operator()<true>(0);
-        if constexpr (members == 1) partial[0] = Register{start} + partial[0];
-        for (std::ptrdiff_t at = step * size; at < end; at += step * size) addStep.template operator()<false>(at);
+        for (std::ptrdiff_t at = step * lanes; at < count; at += step * lanes) addStep.template operator()<false>(at);
         for (int m = 0; m < together; ++m) sums[t * together + m] = sumOfNeighbours<partials>(partial + m * partials);
     });
-    std::array<typename Terms::value_type, Terms::lanes> result;
-    if constexpr (members > 1) transpose(sums);
-    std::memcpy(&result, sums, sizeof result);
-    if constexpr (members > 1) result[0] = start + result[0];
-    return result;
+    if constexpr (members == 1) return sums[0];
+    else {
+        transpose(sums);
+        sums[0] = start[0] + sums[0];
+        std::copy_n(sums, lanes, start.begin());
+        return start;
+    }
 }
 
-// Adds the `count` terms from `offset` on, one after the other; of groups, these are fewer than eight.
+// Adds the `count` terms from term j on, one after the other; of groups, these are fewer than eight.
 template <class Terms, class Count>
-[[gnu::always_inline]] inline auto addInTurn(typename Terms::value_type sum, const Terms& terms, std::ptrdiff_t offset, Count count) {
+[[gnu::always_inline]] inline auto addInTurn(typename Terms::Value sum, const Terms& terms, std::ptrdiff_t j, Count count) {
     const auto add = [&]<int n>(Constant<n>) __attribute__((always_inline)) {
-        const auto row = terms.template row<n>(offset);
-        for (int j = 0; j < n; ++j) sum = sum + row[j];
-        offset += n * terms.size;
+        const auto row = terms.template row<n>(j);
+        for (int c = 0; c < n; ++c) sum = sum + row[c];
+        j += n;
     };
     if constexpr (requires { Count::value; }) {
         add(count);
     } else if constexpr (Terms::group == 1) {
+#pragma GCC unroll 1
         for (; count > 0; --count) add(Constant<1>{});
     } else {
         if (count >= 4) add(Constant<4>{});
@@ -63,69 +69,61 @@ template <class Terms, class Count>
     return sum;
 }
 
-// What follows are the orders of additions of runs of `length` terms. `rest` is what whole steps leave.
+// What follows are the orders of additions of runs of `length` terms.
 
 // The same as sumIn<T, by> of each member.
-template <Stepping by, class Terms>
-[[gnu::always_inline]] inline auto sumInSteps(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest) {
-    constexpr int lanes = Terms::lanes;
-    const std::ptrdiff_t whole = (length - rest) * terms.size;
-    typename Terms::value_type total{};
-    if (whole) total = sum<partialsOrder<float, lanes>()>(sumsOfSteps<by.step / lanes, by.partials / lanes>(terms, whole, total));
-    return addInTurn(total, terms, whole, rest);
-}
-
-// The rest goes to the first partial sum.
-template <class Terms> [[gnu::always_inline]] inline auto continuedSum(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest) {
-    const std::ptrdiff_t whole = (length - rest) * terms.size;
-    const typename Terms::value_type start{};
-    if (!whole) return addInTurn(start, terms, 0, rest);
-    auto partial = sumsOfSteps<2, 1>(terms, whole, start);
-    partial[0] = addInTurn(partial[0], terms, whole, rest);
-    return sum<partialsOrder<float, Terms::lanes>()>(partial);
-}
+template <Stepping by> struct InSteps {
+    template <class Terms>
+    [[gnu::always_inline]] static auto of(const Terms& terms, std::ptrdiff_t length,
+                                          typename Terms::Value total = typename Terms::Value{}) {
+        constexpr int lanes = Terms::lanes;
+        if constexpr (!Terms::adjacent)  // takes longer to bring into registers than to add up
+            return sumIn<typename Terms::Value, by>(
+                length, [&](std::ptrdiff_t j) { return terms.template row<1>(j)[0]; }, total);
+        const std::ptrdiff_t rest = length % by.step, whole = length - rest;
+        if (whole)
+            total =
+                sum<partialsOrder<float, lanes>()>(sumsOfSteps<by.step / lanes, by.partials / lanes>(terms, whole, Partials<Terms>{total}));
+        return addInTurn(total, terms, whole, rest);
+    }
+};
 
 // Eight registers of partial sums, then one for what is left; fewer terms than fill the eight are added one by one.
-template <class Terms>
-[[gnu::always_inline]] inline auto wideSum(const Terms& terms, std::ptrdiff_t length, std::ptrdiff_t rest,
-                                           typename Terms::value_type total = typename Terms::value_type{}) {
-    constexpr int lanes = Terms::lanes;
-    constexpr std::ptrdiff_t part = lanes * terms.size;
-    const std::ptrdiff_t wide = length / (8 * lanes) * 8 * part, end = (length - rest) * terms.size;
-    std::ptrdiff_t next = wide;
-    if (wide) {
-        total = sum<partialsOrder<float, lanes>()>(sumsOfSteps<8, 8>(terms, wide, total));
-        std::array<typename Terms::value_type, lanes> partial{total};
-        for (; next < end; next += part) {
-            const auto row = terms.template row<lanes>(next);
-            for (int l = 0; l < lanes; ++l) partial[l] = partial[l] + row[l];
+struct Wide {
+    template <class Terms> [[gnu::always_inline]] static auto of(const Terms& terms, std::ptrdiff_t length, typename Terms::Value total) {
+        constexpr int lanes = Terms::lanes;
+        const std::ptrdiff_t rest = length % lanes, wide = length / (8 * lanes) * 8 * lanes, end = length - rest;
+        std::ptrdiff_t next = wide;
+        if (wide) {
+            total = sum<partialsOrder<float, lanes>()>(sumsOfSteps<8, 8>(terms, wide, Partials<Terms>{total}));
+            Partials<Terms> partial{total};
+            for (; next < end; next += lanes) {
+                const auto row = terms.template row<lanes>(next);
+                for (int l = 0; l < lanes; ++l) partial[l] = partial[l] + row[l];
+            }
+            total = sum<partialsOrder<float, lanes>()>(partial);
         }
-        total = sum<partialsOrder<float, lanes>()>(partial);
+        for (; next < end; next += lanes) total = addInTurn(total, terms, next, Constant<lanes>{});
+        return addInTurn(total, terms, next, rest);
     }
-    for (; next < end; next += part) total = addInTurn(total, terms, next, Constant<lanes>{});
-    return addInTurn(total, terms, next, rest);
-}
-
-// For single members and elements of any kind: partial sums that go on from run to run; what is left of a run after the whole steps goes to
-// the first.
-template <class T, std::size_t step, std::size_t partials, Order fold> struct ContinuedSums {
-    std::array<T, partials> partial{};
-
-    template <class Term> void add(std::ptrdiff_t count, const Term& term) {
-        std::ptrdiff_t next = 0;
-        for (; next + std::ptrdiff_t{step} <= count; next += step)
-            for (std::size_t l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
-        for (; next < count; ++next) partial[0] = partial[0] + term(next);
-    }
-    T total() const { return sum<fold>(partial); }
 };
 
 // One sum, with which each run starts.
-template <class T, class Sum> struct SumOfRuns {
-    T sum = 0;
+template <class Terms, class Order> struct SumOfRuns {
+    typename Terms::Value sum{};
+    [[gnu::always_inline]] void add(const Terms& terms, std::ptrdiff_t length) { sum = Order::of(terms, length, sum); }
+    [[gnu::always_inline]] auto total() const { return sum; }
+};
 
-    template <class Term> void add(std::ptrdiff_t count, const Term& term) { sum = Sum{}(count, term, sum); }
-    T total() const { return sum; }
+// Partial sums that go on from run to run; what is left of a run after the whole steps goes to the first.
+template <class Terms, Order fold> struct ContinuedSums {
+    Partials<Terms> partial{};
+    [[gnu::always_inline]] void add(const Terms& terms, std::ptrdiff_t length) {
+        const std::ptrdiff_t rest = length % (2 * Terms::lanes), whole = length - rest;
+        if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
+        partial[0] = addInTurn(partial[0], terms, whole, rest);
+    }
+    [[gnu::always_inline]] auto total() const { return sum<fold>(partial); }
 };
 
 }  // namespace vmkm::reduce

@@ -1,48 +1,24 @@
 #pragma once
 #include "reduce/orders.h"
+#include "reduce/terms.h"
 
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
 namespace vmkm::reduce {
 
-// Of adjacent elements. `at` is how far element (i, j) is behind the first one, in bytes.
-template <class T, int members, class Stride = std::ptrdiff_t> struct AdjacentSquares : AdjacentTerms<Square, T, members> {
+template <class Terms, class Stride> struct Squares {
+    using value_type = typename Terms::Value;
+    Terms first;
     Stride rowStride;
 
-    template <class View>
-    AdjacentSquares(const View& view, std::ptrdiff_t k, Stride stride) : AdjacentTerms<Square, T, members>(k, view), rowStride(stride) {}
-    std::ptrdiff_t at(int i, int j) const { return i * rowStride + j * std::ptrdiff_t{sizeof(T)}; }
-
-    // Register r of rows that consist of two elements from (i, j) on and the two below them.
-    template <int r> [[gnu::always_inline]] Side<T, members> partOfPairs(int i, int j) const {
-        const T* const first = this->starts[0][members > 1 ? r : 0];
-        if constexpr (members == 1) return Square::of(load(shifted(first, at(i + r / 2, j + r % 2))));
-        else return Square::of(twoAndTwo(shifted(first, at(i, j)), shifted(first, at(i + 1, j))));
-    }
-};
-
-// Of elements with anything between them.
-template <class T, int members> struct SpacedSquares {
-    using value_type = Side<T, members>;
-    Starts<T, members> first;
-    std::ptrdiff_t rowStride, elemStride;
-
-    template <class View>
-    SpacedSquares(const View& view, std::ptrdiff_t k, std::ptrdiff_t rowStride)
-        : first(view, k), rowStride(rowStride), elemStride(view.elemStride) {}
-    std::ptrdiff_t at(int i, int j) const { return i * rowStride + j * elemStride; }
-
-    template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t offset) const {
-        return registers<width>(
-            [&]<int c>(Constant<c>) { return Square::of(Rows<T, 1, members>::template load<0>(first, offset + c * elemStride)); });
-    }
+    [[gnu::always_inline]] Terms row(int i) const { return first.from(i * rowStride); }
 };
 
 // Terms that are formed when they are added.
-template <class Term> struct Terms {
+template <class Term> struct Formed {
     Term term;
     auto operator[](std::size_t i) const { return term(static_cast<int>(i)); }
 };
-template <class Term> Terms<Term> terms(const Term& term) { return {term}; }
+template <class Term> Formed<Term> formed(const Term& term) { return {term}; }
 
 // A value whose additions happen where they stand: GCC else defers them, but not the loads, and runs out of registers.
 template <class Value> struct Prompt {
@@ -58,10 +34,9 @@ template <class Value> Prompt(Value) -> Prompt<Value>;
 // The n x n elements in rows of `width` columns: rows add up first, in the order `down`, then the columns `across`.
 template <int n, int width, Order down, Order across> struct ByColumns {
     template <class T, int members, class Stride>
-    [[gnu::always_inline]] static auto of(const AdjacentSquares<T, members, Stride>& squares) {
+    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, T, members>, Stride>& squares) {
         return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
-            return sum<down>(
-                       terms([&](int i) { return Prompt{squares.template part<width, r>(squares.at(i * width / n, i * width % n))}; }))
+            return sum<down>(formed([&](int i) { return Prompt{squares.row(i * width / n).template part<width, r>(i * width % n)}; }))
                 .value;
         })));
     }
@@ -70,24 +45,33 @@ template <int n, int width, Order down, Order across> struct ByColumns {
 // The n x n elements one by one, counted row by row.
 template <int n, Order order> struct ByElements {
     template <class Squares> [[gnu::always_inline]] static auto of(const Squares& squares) {
-        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.template row<n>(squares.at(i, 0)); });
-        return sum<order>(terms([&](int e) { return rows[e / n][e % n]; }));
+        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.row(i).template row<n>(0); });
+        return sum<order>(formed([&](int e) { return rows[e / n][e % n]; }));
     }
 };
 
 // Six rows of four columns, added in the order `down`, and of two: the sums of columns 4 and 5 in the even rows, then in the
 // odd rows, stand below columns 0 to 3 and are added to these, or by themselves when `apart`.
 template <Order down, bool apart> struct FourAndTwoColumns {
-    template <int members, class Stride> [[gnu::always_inline]] static auto of(const AdjacentSquares<float, members, Stride>& squares) {
+    template <int members, class Stride>
+    [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, float, members>, Stride>& squares) {
         const auto four = [&]<int r>(Constant<r>) {
-            return sum<down>(terms([&](int i) { return squares.template part<4, r>(squares.at(i, 0)); }));
+            return sum<down>(formed([&](int i) { return squares.row(i).template part<4, r>(0); }));
         };
         const auto two = [&]<int r>(Constant<r>) {
-            return sum<"0+1+2">(terms([&](int i) { return squares.template partOfPairs<r>(2 * i, 4); }));
+            return sum<"0+1+2">(
+                formed([&](int i) { return pairs<r, members>(squares.row(2 * i).starts[0], squares.row(2 * i + 1).starts[0]); }));
         };
         const auto across = [](const auto& columns) { return sum<"(0+2)+(1+3)">(Rows<float, 4, members>::terms(columns)); };
         if constexpr (apart) return across(registers<4>(four)) + across(registers<4>(two));
         else return across(registers<4>([&](auto r) { return four(r) + two(r); }));
+    }
+
+private:
+    // Register r of rows that consist of columns 4 and 5 of two rows.
+    template <int r, int members> [[gnu::always_inline]] static auto pairs(const auto& above, const auto& below) {
+        if constexpr (members == 1) return Square::of(load((r < 2 ? above : below)[0] + 4 + r % 2));
+        else return Square::of(twoAndTwo(above[r] + 4, below[r] + 4));
     }
 };
 
@@ -104,7 +88,7 @@ template <int width, RowByRow by> struct ByRows {
     template <class Squares> [[gnu::always_inline]] auto of(const Squares& squares) const {
         using Value = typename Squares::value_type;
         const auto add = [&](Value& sum, int i, bool whole) {
-            const auto row = squares.template row<width>(squares.at(i, 0));
+            const auto row = squares.row(i).template row<width>(0);
             Value total = whole ? Value{} : sum;
             if constexpr (by.lastFirst) total = total + row[width - 1];
             for (int j = 0; j < width - by.lastFirst; ++j) total = total + row[j];

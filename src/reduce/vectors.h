@@ -54,7 +54,8 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         [&](const auto&... held) {
             const auto inGroups = [&]<class Rows>(Rows) {
                 const auto ofGroup = [&](std::ptrdiff_t k) {
-                    return sumOfKnownLength<Short, steps, T>(Rows::terms(Term::of(Rows::load(held.from(k))...)));
+                    return sumOfKnownLength<Short, steps, T>(
+                        Rows::terms(registers<n>([&]<int r>(Constant<r>) { return Term::of(Rows::template of<r>(held.from(k))...); })));
                 };
                 reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
             };
@@ -73,7 +74,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     const auto ofLong = [=]<int members>(Constant<members>) {
         return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
             if constexpr (elements == Elements::adjacent)
-                return sumInSteps<steps>(AdjacentTerms<Term, T, members, sizeof...(Views)>(k, views...), length, length % 8);
+                return InSteps<steps>::of(Terms<Term, elements, T, members, sizeof...(Views)>(k, views...), length);
             else {
                 const auto of = [length](const auto&... vector) {
                     const auto term = [=](std::ptrdiff_t j) { return Term::of(load(vector.at(0, j))...); };
