@@ -70,9 +70,10 @@ template <class Op, class Extent, class View, class... Sources>
     } else {
         if constexpr (strided<View>)
             if (combineWhole(op, extent, count, dst, source...)) return;
-        if constexpr (std::is_same_v<Extent, Shape>)
-            [&](auto... inOrder) { combineMembers(op, extent, count, dst, inOrder(source, extent, count)...); }(InOrder<Sources>{}...);
-        else combineMembers(op, extent, count, dst, source...);
+        if constexpr (std::is_same_v<Extent, Shape>) {
+            const std::ptrdiff_t gain = dst.elemStride == sizeof(typename View::Element) ? count : 0;  // results that lie apart have none
+            [&](auto... inOrder) { combineMembers(op, extent, count, dst, inOrder(source, extent, gain)...); }(InOrder<Sources>{}...);
+        } else combineMembers(op, extent, count, dst, source...);
     }
 }
 

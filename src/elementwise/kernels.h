@@ -13,11 +13,7 @@ namespace vmkm::elementwise {
 using namespace move;  // for transposed operands
 
 // N adjacent elements. A source is a pointer to them, a row held in registers, or a number that stands for every element.
-template <int lanes, class T> [[gnu::always_inline]] inline Vector<T, lanes> head(const T* elements) {
-    Vector<T, lanes> vector;
-    std::memcpy(&vector, static_cast<const void*>(elements), sizeof vector);
-    return vector;
-}
+template <int lanes, class T> [[gnu::always_inline]] inline auto head(const T* elements) { return loadWhole<Vector<T, lanes>>(elements); }
 template <int lanes, class T, int N> [[gnu::always_inline]] inline Vector<T, lanes> head(const Row<T, N>& row) { return row.head; }
 template <int lanes, std::floating_point T> T head(T number) { return number; }
 
@@ -36,14 +32,13 @@ template <int N, class Op, class T, class... Sources> [[gnu::always_inline]] inl
 }
 
 // Register r of a row, which begins with element j.
-template <class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> part(const T* row, int, std::ptrdiff_t j) {
-    return head<fullLanes<T>>(row + j);
-}
+template <class T> [[gnu::always_inline]] inline auto part(const T* row, int, std::ptrdiff_t j) { return head<fullLanes<T>>(row + j); }
 template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return number; }
 template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow<T, n>& row, int r, std::ptrdiff_t) { return row.part[r]; }
 
 // Rows of adjacent elements: fewer than a register has lanes, in so many registers, or in any number. The last register overlaps the one
-// before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there. `twoAtOnce`: as measured.
+// before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there. Where `twoAtOnce`, a loop that
+// takes the members in pairs is faster.
 template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
     static constexpr int members = together;
     static constexpr bool twoAtOnce = true;

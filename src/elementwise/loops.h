@@ -66,11 +66,14 @@ template <bool matrices, class Op, class View, class... Sources>
     if (matrices && length == 9) return joined(Constant<9>{});
     return withConstant<2, 6>(length, joined);
 }
-// What is the same for all rows need not follow.
+// What is the same for all rows need not follow. Without any source that `repeats`, rows that follow are one run already.
 template <class Source> bool follow(const Source& source, Shape shape) {
     if constexpr (isMatrix<Source>) return isShared<Source> || isRun(source, shape, 2);
     else return source.view.objStride == 0 || source.view.objStride == sizeof(typename Source::Element);
 }
+
+template <class Source> constexpr bool repeats = isShared<Source>;
+template <class View> constexpr bool repeats<Numbers<View, false>> = true;
 
 // Each row of all members of a block, which stays in the first cache.
 template <class View, class... Sources>
@@ -96,7 +99,7 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
     const auto loop = loopFor<matrices, Op>(length, dst, source...);
     if (matrices && rows > 1) return combineRowByRow(loop, Shape{shape.width, shape.height}, count, dst, source...);
-    if constexpr (strided<View> && ((isShared<Sources> || eachHasItsNumber<Sources>) || ...))
+    if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {
                 const std::ptrdiff_t done = count - count % lanes;

@@ -28,8 +28,6 @@ template <class View> constexpr bool byElement = requires(View view) { view.elem
 
 template <class Source> constexpr bool isMatrix = true;
 template <class View, bool one> constexpr bool isMatrix<Numbers<View, one>> = false;
-template <class Source> constexpr bool eachHasItsNumber = false;
-template <class View> constexpr bool eachHasItsNumber<Numbers<View, false>> = true;
 template <class Source> constexpr bool isShared = false;
 template <class View> constexpr bool isShared<Shared<View>> = true;
 

@@ -78,14 +78,15 @@ void combineMixed(Op op, std::ptrdiff_t count, const View& to, const auto& fromX
     (rowsOf(to), rowsOf(fromX), rowsOf(fromY));
 }
 
-// The loop for such squares; other shapes have none.
+// The loop for such squares, whose rows or columns are adjacent elements; other shapes have none.
 template <class Op, class View, class... Sources> using SquareLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
 template <class Op, class View, class... Sources>
 [[gnu::always_inline]] inline SquareLoop<Op, View, Sources...>* squareLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
                                                                               const Sources&... source) {
     using T = typename View::Element;
-    if (shape.width != shape.height || !isRow(dst, shape)) return nullptr;
-    if (!((isRow(source, shape) || isRow(source.transposed(), shape)) && ...)) return nullptr;
+    const std::ptrdiff_t row = shape.width * sizeof(T);
+    if (shape.width != shape.height || dst.rowStride != row) return nullptr;
+    if (!((rowsFollow(source, row) || elementsFollow(source, row)) && ...)) return nullptr;
     return withConstant<2, 6>(shape.width, [&](auto order) -> SquareLoop<Op, View, Sources...>* {
         if constexpr ((isMatrix<Sources> && ...)) {
             const bool plain[]{elementsFollow(source, sizeof(T))...};
