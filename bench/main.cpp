@@ -60,7 +60,7 @@ const struct {
     {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
     {std::regex("Trace_ma_..f/[3-6]"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
+    {std::regex("(Det|Invert)_ma_..f/2"), "a quotient by the larger of two pivots: choosing it takes a fifth to a third of the time"},
     {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
     {std::regex("Mul_ta?ta?_..f/3x9x3"), "both factors are read across their rows, and long sums: the second is copied first"},
