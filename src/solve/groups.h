@@ -129,10 +129,14 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
-// Tables of elements have no gaps. With constants for the steps between these, GCC needs no address for each.
-template <class Order, class Members> [[gnu::always_inline]] inline const Members& withoutGaps(const Members& members) { return members; }
+// Members as a kernel reads them fastest. One alone has just been stored number by number, which is slow to read in pairs.
+template <class Order, class Members> [[gnu::always_inline]] inline const Members& quickToRead(const Members& members) { return members; }
+template <class Order, class T, Elements elements> [[gnu::always_inline]] inline auto quickToRead(const Together<T, 1, elements>& one) {
+    return Together<T, 1, elements>{{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
+}
+// Tables of elements have no gaps: with constants for the steps between these, GCC needs no address for each.
 template <class Order, class T, std::size_t lanes>
-[[gnu::always_inline]] inline auto withoutGaps(const ScatteredTogether<T, lanes>& members) {
+[[gnu::always_inline]] inline auto quickToRead(const ScatteredTogether<T, lanes>& members) {
     ScatteredTogether<T, lanes> result{members.table, {}, members.rowStep, 1};
     if constexpr (requires { Order::value; }) result.rowStep = Order::value;
     for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = inOwnRegister(members.offsets[l]);
@@ -144,8 +148,8 @@ template <class Order, class T, std::size_t lanes>
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::noinline, gnu::flatten, gnu::aligned(64)]] unsigned compute(const Algorithm& algorithm, Size size, bool careful,
                                                                    const Members&... members) {
-    if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, withoutGaps<Order>(members)...);
-    else return algorithm(Order{}, careful, withoutGaps<Order>(members)...);
+    if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, quickToRead<Order>(members)...);
+    else return algorithm(Order{}, careful, quickToRead<Order>(members)...);
 }
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::always_inline]] inline unsigned computeKnown(const Algorithm& algorithm, Order order, Size size, const Members&... members) {
