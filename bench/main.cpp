@@ -65,7 +65,7 @@ const struct {
     {std::regex("Mul_[mt]a?va?_..f/12|Gaxpy_.*/12"), "a size that is known at run time only"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
     {std::regex("Trace_ma_..f/[3-6]"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("(Det|Invert)_ma_..f/2"), "the larger of two pivots is chosen"},
+    {std::regex("(Det|Invert)_ma_..f/2"), "a quotient by the larger of two pivots: choosing it takes a fifth to a third of the time"},
     {std::regex("DotProduct_vav_64f/[7-9]"), "the length is known at run time only: constants up to 9 take 150 KB more"},
     {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},

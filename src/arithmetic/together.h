@@ -70,7 +70,6 @@ template <class T, std::size_t count, Elements how> struct Together {
     std::ptrdiff_t rowStride, elemStride;
 
     Matrix<T> operator[](int l) const { return {bases[l], rowStride, elemStride}; }
-    void replace(int l, int by) { bases[l] = bases[by]; }
 };
 template <class T, std::size_t count> struct ScatteredTogether {
     using Element = std::remove_const_t<T>;
@@ -81,7 +80,6 @@ template <class T, std::size_t count> struct ScatteredTogether {
     std::ptrdiff_t rowStep, elemStep;
 
     ScatteredMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
-    void replace(int l, int by) { offsets[l] = offsets[by]; }
 };
 
 // Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.

@@ -59,9 +59,12 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
         const unsigned out = [&]() -> unsigned {
             if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
                 if (careful) return decomposeInUnits<by, T>(a, n);
-            return objectsIn(decompose<by, Real>(a, n, leastUsual));
+            const auto failed = decompose<by, Real>(a, n, leastUsual);
+            // GCC would put off the last root and quotient until it is known that they are stored.
+            if constexpr (Source::lanes == fullLanes<T>) asm volatile("" : : "x"(a[n - 1][n - 1]));
+            return objectsIn(failed);
         }();
-        storeMatrices<Part::lowerTriangle>(a, dst, out, n, n, [](auto i) { return i; });
+        if (!out) storeMatrices<Part::lowerTriangle>(a, dst, n, n, [](auto i) { return i; });
         return out;
     }
 };

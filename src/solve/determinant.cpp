@@ -73,8 +73,7 @@ unsigned determinantsByElimination(const Elimination<Real>& a, int n, bool scale
         }
     const auto pivots = Elimination<Real>::multiply(determinants, a);
     const unsigned out = scaled ? 0 : objectsIn(pivots.areExtreme());
-    for (int l = 0; l < lanesOf<Real>; ++l)
-        if (!(out >> l & 1)) store(dst[l].at(0, 0), determinants.of(l));
+    for (int l = 0; l < lanesOf<Real> && !out; ++l) store(dst[l].at(0, 0), determinants.of(l));
     return out;
 }
 template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {

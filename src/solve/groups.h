@@ -1,4 +1,7 @@
 #pragma once
+#include <algorithm>
+#include <bit>
+
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/together.h"
@@ -44,21 +47,14 @@ template <Part part = Part::whole, class Matrices, class Members, class Height, 
         });
 }
 
-// Row i goes to row place(i), a number or a function of the member. Nothing is written of the members whose bits are set in `failed`.
+// Row i goes to row place(i), a number or a function of the member.
 template <Part part = Part::whole, class Matrices, class Members, class Height, class Width, class Row>
-[[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, unsigned failed, Height height, Width width,
-                                                 const Row& place) {
-    if (!failed) [[likely]]
-        return forEachBelow(
-            height, [&](auto i) __attribute__((always_inline)) {
-                if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
-                else storeRow(a[i], to, place(i), next(i));
-            });
-    using Real = Side<typename Members::Element, Members::lanes>;
-    for (int l = 0; l < Members::lanes; ++l)
-        for (int i = 0; i < height && !(failed >> l & 1); ++i)
-            for (int j = 0; j < (part == Part::whole ? int{width} : i + 1); ++j)
-                store(to[l].at(rowOf(l, place(i)), j), numberOf(l, Real(a[i][j])));
+[[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, Height height, Width width, const Row& place) {
+    forEachBelow(
+        height, [&](auto i) __attribute__((always_inline)) {
+            if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
+            else storeRow(a[i], to, place(i), next(i));
+        });
 }
 
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
@@ -133,81 +129,134 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
-// An algorithm computes a group of members, returns those that are in doubt or fail, and writes nothing of these. In doubt is what may have
-// left the range of the numbers, or may be within the tolerance. The careful way, for one member alone, decides.
+// Members as a kernel reads them fastest. One alone has just been stored number by number, which is slow to read in pairs.
+template <class Order, class Members> [[gnu::always_inline]] inline const Members& quickToRead(const Members& members) { return members; }
+template <class Order, class T, Elements elements> [[gnu::always_inline]] inline auto quickToRead(const Together<T, 1, elements>& one) {
+    return Together<T, 1, elements>{{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
+}
+// Tables of elements have no gaps: with constants for the steps between these, GCC needs no address for each.
+template <class Order, class T, std::size_t lanes>
+[[gnu::always_inline]] inline auto quickToRead(const ScatteredTogether<T, lanes>& members) {
+    ScatteredTogether<T, lanes> result{members.table, {}, members.rowStep, 1};
+    if constexpr (requires { Order::value; }) result.rowStep = Order::value;
+    for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = inOwnRegister(members.offsets[l]);
+    return result;
+}
+
+// An algorithm computes a group of members and returns those that are in doubt or fail; if there are any, it writes no results. In doubt is
+// what may have left the range of the numbers, or may be within the tolerance. The careful way, for one member alone, decides.
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::noinline, gnu::flatten, gnu::aligned(64)]] unsigned compute(const Algorithm& algorithm, Size size, bool careful,
                                                                    const Members&... members) {
-    if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, members...);
-    else return algorithm(Order{}, careful, members...);
+    if constexpr (std::is_same_v<Order, Size>) return algorithm(size, careful, quickToRead<Order>(members)...);
+    else return algorithm(Order{}, careful, quickToRead<Order>(members)...);
+}
+template <class Order, class Algorithm, class Size, class... Members>
+[[gnu::always_inline]] inline unsigned computeKnown(const Algorithm& algorithm, Order order, Size size, const Members&... members) {
+    if constexpr (Order::value <= Algorithm::quickOrders) return algorithm(order, false, members...);
+    else return compute<Order>(algorithm, size, false, members...);
 }
 
-// Whether member k fails, computed alone: carefully, and unless it was in doubt before, plainly at first.
+// Computes members alone: carefully, and unless they were in doubt before, plainly at first. Bit l of `members` stands for member first +
+// l. Returns whether one of them fails.
 template <Elements elements, class Algorithm, class Size, class... Views>
-[[gnu::noinline]] bool fails(const Algorithm& algorithm, Size size, std::ptrdiff_t k, bool plainlyFirst, const Views&... views) {
-    for (const bool careful : {false, true})
-        if (careful || plainlyFirst)
-            if (!compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...)) return false;
-    return true;
+[[gnu::noinline, gnu::cold]] bool anyFails(unsigned members, std::ptrdiff_t first, const Algorithm& algorithm, Size size, bool plainlyFirst,
+                                           const Views&... views) {
+    bool failed = false;
+    for (; members; members &= members - 1) {
+        const std::ptrdiff_t k = first + std::countr_zero(members);
+        const auto isInDoubt = [&](bool careful) {
+            return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
+        };
+        failed |= (!plainlyFirst || isInDoubt(false)) && isInDoubt(true);
+    }
+    return failed;
+}
+
+template <int lanes> [[gnu::noinline, gnu::cold]] Group<lanes> groupWithout(unsigned settled, std::ptrdiff_t count) {
+    Group<lanes> group = groupOf<lanes>(count);
+    for (int l = 0; l < lanes; ++l)
+        if (settled >> l & 1) group[l] = std::countr_one(settled);
+    return group;
+}
+// Calls run(first, group), which returns those that are in doubt, for all members. Of a group with such, settle(members, first) computes
+// these alone; then it runs again for the others, which take the places of the settled ones.
+template <int width, class Run, class Settle>
+[[gnu::always_inline]] inline void inSettledGroups(std::ptrdiff_t count, const Run& run, const Settle& settle) {
+    unsigned settled = 0;  // members of the group at `first`
+    for (std::ptrdiff_t first = 0; first < count;) {
+        const std::ptrdiff_t left = count - first;
+        const bool again = settled;
+        const Group<width> group = again ? groupWithout<width>(settled, left) : groupOf<width>(left);
+        const std::ptrdiff_t end = again || left < width ? first + 1 : count - width + 1;
+        for (settled = 0; first < end; first += width)
+            if ((settled = run(first, group))) [[unlikely]]
+                break;
+        if (!settled) continue;
+        const unsigned existing = (1u << std::min<std::ptrdiff_t>(count - first, width)) - 1;
+        settle(settled & existing, first);
+        if (again || (settled & existing) == existing) settled = 0, first += width;
+    }
 }
 
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
-template <Elements elements, class Size, class Count, class Algorithm, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, Count count, const Algorithm& algorithm, const Views&... views) {
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+                                                        const Views&... views) {
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
-    constexpr bool many = std::is_integral_v<Count>;  // the count of a single object is a constant
     bool failed = false;
-    // Copies of the views stay in registers. Those of a single object have just been stored: they are copied number by number.
-    const auto copied = [](const auto& view) __attribute__((always_inline)) {
-        if constexpr (many) return view;
-        else return view.from(0);
+    const auto settle = [&](unsigned members, std::ptrdiff_t first) {
+        failed |= anyFails<elements>(members, first, Algorithm::forOne(algorithm), size, Algorithm::plainlyFirst, views...);
     };
-    const auto failsOfMany = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((noinline)) {
-        return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, views...);
-    };
-    const auto memberFails = [&](std::ptrdiff_t k, bool plainlyFirst) __attribute__((always_inline)) {
-        if constexpr (many) return failsOfMany(k, plainlyFirst);
-        else return fails<elements>(Algorithm::forOne(algorithm), size, k, plainlyFirst, copied(views)...);
-    };
-    const auto groups = [&]<int width, class Order>(Constant<width>, Order order, std::ptrdiff_t objects) __attribute__((always_inline)) {
-        const auto step = [&, ... own = copied(views) ](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
-            const unsigned doubtful = [&]() __attribute__((always_inline)) {
-                if constexpr (requires { requires Order::value <= Algorithm::quickOrders; })
-                    return algorithm(order, false, together<elements>(own, first, group)...);
-                else return compute<Order>(algorithm, size, false, together<elements>(own, first, group)...);
-            }
-            ();
-            if (doubtful) [[unlikely]]
-                for (int l = 0; l < width; ++l)
-                    if (doubtful >> l & 1 && (!l || group[l] != group[l - 1]))
-                        failed |= memberFails(first + group[l], Algorithm::plainlyFirst);
+    const auto inGroups = [&]<int width>(Constant<width>, std::ptrdiff_t objects, const auto& run) __attribute__((always_inline)) {
+        // Copies of the views stay in registers.
+        const auto runGroup = [&, ... own = views ](std::ptrdiff_t first, const Group<width>& group) __attribute__((always_inline)) {
+            return run(together<elements>(own, first, group)...);
         };
-        // Like inGroups, but the last group is no variable: read back from memory, it costs up to 15 ns.
-        for (std::ptrdiff_t first = 0, end = objects - objects % width; first < objects; end = objects) {
-            const Group<width> group = groupOf<width>(objects - first);
-            for (; first < end; first += width) step(first, group);
-        }
+        inSettledGroups<width>(objects, runGroup, settle);
     };
-    const auto knownOrder = [&]<int n>(Constant<n> order) __attribute__((always_inline)) {
-        constexpr bool allLanes = Algorithm::quickTogether || (many && Algorithm::quickOrders > 0);
-        if constexpr (!allLanes)
-            if (count == 1) return groups(Constant<1>{}, order, count);
-        if constexpr (many || allLanes) groups(Constant<lanes>{}, order, count);
+    const auto known = [&](auto order) __attribute__((always_inline)) {
+        const auto run = [&](const auto&... members) __attribute__((always_inline)) {
+            return computeKnown(algorithm, order, size, members...);
+        };
+        if constexpr (!Algorithm::quickOrders && !Algorithm::quickTogether)
+            if (count == 1) return inGroups(Constant<1>{}, count, run);
+        inGroups(Constant<lanes>{}, count, run);
     };
     if constexpr (Algorithm::leastKnown <= largestKnown)
-        if (withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), knownOrder)) return failed ? Algorithm::failure : vmkmOk;
+        if (withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
     std::ptrdiff_t grouped = 0;
-    if constexpr (many)
-        if (count >= lanes && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
-            const std::ptrdiff_t rest = count % (2 * lanes);
-            grouped = rest < lanes ? count - rest : count;
-            groups(Constant<2 * lanes>{}, size, grouped);
-        }
+    if (count >= lanes && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
+        const std::ptrdiff_t rest = count % (2 * lanes);
+        grouped = rest < lanes ? count - rest : count;
+        inGroups(
+            Constant<2 * lanes>{}, grouped, [&](const auto&... members) __attribute__((always_inline)) {
+                return compute<Size>(algorithm, size, false, members...);
+            });
+    }
     for (std::ptrdiff_t k = grouped; k < count; ++k)
-        if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(copied(views), k, Group<1>{})...))
-            failed |= memberFails(k, false);
+        if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views, k, Group<1>{})...))
+            failed |= anyFails<elements>(1, k, Algorithm::forOne(algorithm), size, false, views...);
     return failed ? Algorithm::failure : vmkmOk;
+}
+
+// The same for a single object. Its views have just been stored: they are copied number by number.
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, Constant<1>, const Algorithm& algorithm, const Views&... views) {
+    constexpr int width = Algorithm::quickTogether ? fullLanes<typename Algorithm::Number> : 1;
+    unsigned doubtful = 0;
+    const auto known = [&](auto order) __attribute__((always_inline)) {
+        doubtful = computeKnown(algorithm, order, size, together<elements>(views.from(0), 0, Group<width>{})...);
+    };
+    bool isKnown = false;
+    if constexpr (Algorithm::leastKnown <= largestKnown)
+        isKnown = withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), known);
+    if (!isKnown) doubtful = compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views.from(0), 0, Group<1>{})...);
+    if (!doubtful) [[likely]]
+        return vmkmOk;
+    const bool plainlyFirst = isKnown && Algorithm::plainlyFirst;
+    return anyFails<elements>(1, 0, Algorithm::forOne(algorithm), size, plainlyFirst, views.from(0)...) ? Algorithm::failure : vmkmOk;
 }
 
 }  // namespace vmkm

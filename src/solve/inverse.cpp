@@ -16,7 +16,7 @@ unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, con
     for (int i = 0; i < n && scaled; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];
     const unsigned out = objectsIn(scaled ? pivots.singular : pivots.singular | pivots.areExtreme());
-    storeMatrices(a, destination, out, n, n, [&](int i) { return [&, i](int l) { return columns[i][l]; }; });
+    if (!out) storeMatrices(a, destination, n, n, [&](int i) { return [&, i](int l) { return columns[i][l]; }; });
     return out;
 }
 
@@ -53,9 +53,6 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
             else determinant = std::is_same_v<T, float> ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
             if (isTrusted(determinant, largest)) storeSquares(inverse, destination);
         }
-        if constexpr (Source::lanes > 1)
-            if (out) [[unlikely]]
-                invertOthers<n>(out, source, destination);
         return out;
     }
     template <int n, class Source, class Destination>
@@ -66,8 +63,9 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
         loadSquares(a, source);
         IndexOf<Real> rows[n];
         const unsigned out = objectsIn(invertWithColumns(a, inverse, rows));
-        storeMatrices(inverse, destination, out, Constant<n>{}, Constant<n>{},
-                      [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
+        if (!out)
+            storeMatrices(inverse, destination, Constant<n>{}, Constant<n>{},
+                          [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
         return out;
     }
     template <class Source, class Destination>
@@ -86,17 +84,6 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
                 return out;
             }
         return byElimination();
-    }
-
-private:
-    // Nothing has been stored if there is a doubt. Then others take the place of the doubtful members.
-    template <int n, class Source, class Destination>
-    [[gnu::noinline]] void invertOthers(unsigned out, Source source, Destination destination) const {
-        const int other = std::countr_one(out);
-        if (other == Source::lanes) return;
-        for (int l = 0; l < Source::lanes; ++l)
-            if (out >> l & 1) source.replace(l, other), destination.replace(l, other);
-        compute<Constant<n>>(*this, n, false, source, destination);
     }
 };
 

@@ -186,7 +186,7 @@ private:
                                                         const Place& place) {
         for (int l = 0; l < Destination::lanes; ++l)
             for (int i = 0; i < n; ++i) store(pivotOrder[l].at(0, i), static_cast<int32_t>(place(i, l)));
-        storeMatrices(a, dst, out, n, n, [&](int i) { return [&, i](int l) { return static_cast<int>(place(i, l)); }; });
+        if (!out) storeMatrices(a, dst, n, n, [&](int i) { return [&, i](int l) { return static_cast<int>(place(i, l)); }; });
         return out;
     }
 };

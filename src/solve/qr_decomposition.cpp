@@ -189,7 +189,7 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
             constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
             out = decomposeByCall<by, Real>(a, height, width);
         }
-        storeMatrices(a, dst, out, height, width, [](auto i) { return i; });
+        if (!out) storeMatrices(a, dst, height, width, [](auto i) { return i; });
         return out;
     }
 };

@@ -17,12 +17,11 @@ namespace vmkm {
 template <class Real> [[gnu::always_inline]] inline auto isFinite(const Real& first) {
     return magnitude(first) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max());
 }
-// Stores the solutions and returns those that are not finite, which are not stored.
+// Stores the solutions and returns those that are not finite, and then stores nothing.
 template <class Real, class Members, class Order>
 [[gnu::always_inline]] inline unsigned storeSolutions(Real* x, const Members& to, Order n) {
     const unsigned out = objectsIn(!isFinite(x[0]));
-    Real* rows[] = {x};
-    storeMatrices(rows, to, out, Constant<1>{}, n, [](auto) { return 0; });
+    if (!out) storeRow(x, to, 0, n);
     return out;
 }
 
