@@ -14,7 +14,7 @@ template <class A, class X, bool hasAdded> class VectorChoice {
         constexpr bool square = terms == results && terms > 1 && terms <= 6, tiny = terms <= 3 && results <= 3 && sizeof(T) == 4;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
-        constexpr Each each{A::array, X::array || !square, hasAdded};
+        constexpr Each each{A::array, X::array, hasAdded};
         // Where one object alone would leave lanes empty.
         constexpr bool sideBySide = square ? tiny || (sizeof(T) == 4 && (A::array ? terms == 5 && !A::transposed : terms >= 5))
                                            : !A::array && results <= 3 && results % fullLanes<T>;
