@@ -181,12 +181,16 @@ template <class T> [[gnu::noinline]] void transposeBuffered(Matrix<const T> src,
     }
 }
 
-// Calls `transpose` for each matrix.
-template <class Source, class Target, class Transpose>
+// Calls `transpose` for each matrix. A loop over small ones shows unless it takes several at a time.
+template <int atOnce = 1, class Source, class Target, class Transpose>
 void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
-    for (std::ptrdiff_t k = 0; k < count; ++k) transpose(src.member(k), dst.member(k));
+    std::ptrdiff_t k = 0;
+    if constexpr (atOnce > 1)
+        for (; k + atOnce <= count; k += atOnce)
+            for (int i = 0; i < atOnce; ++i) transpose(src.member(k + i), dst.member(k + i));
+    for (; k < count; ++k) transpose(src.member(k), dst.member(k));
 }
 
 // Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
@@ -242,7 +246,8 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
 template <class Source> constexpr int longest = std::is_same_v<Source, Strided<typename Source::Element>> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
 [[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
-    transposeEach(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
+    constexpr int atOnce = sizeof(typename Target::Element) == 8 && rows * columns <= 9 ? 2 : 1;
+    transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
 template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
     constexpr int lengths = longest<Source> - 1;
