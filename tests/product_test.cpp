@@ -105,8 +105,9 @@ template <class Test> void forEveryProduct(const Test& test) {
 constexpr Gaps adjacent{}, adjacentWithGaps{.row = 1, .object = 3, .shift = 1}, apart{.elem = 1, .row = 1, .object = 2};
 
 TEST(Product, AddsInTheStatedOrder) {
-    const int shapes[][3] = {{3, 3, 3},   {4, 4, 4},   {5, 5, 5},    {6, 6, 6}, {4, 4, 5}, {3, 3, 4}, {1, 1, 1},  {5, 13, 3}, {6, 13, 9},
-                             {7, 13, 11}, {9, 17, 16}, {2, 1600, 3}, {2, 2, 2}, {5, 8, 7}, {9, 8, 1}, {17, 2, 1}, {13, 9, 1}, {1, 3, 19}};
+    const int shapes[][3] = {{3, 3, 3},  {4, 4, 4},  {5, 5, 5},   {6, 6, 6},   {4, 4, 5},    {3, 3, 4}, {1, 1, 1},
+                             {5, 13, 3}, {6, 13, 9}, {7, 13, 11}, {9, 17, 16}, {2, 1600, 3}, {2, 2, 2}, {5, 8, 7},
+                             {9, 8, 1},  {17, 2, 1}, {13, 9, 1},  {1, 3, 19},  {40, 40, 7},  {7, 7, 41}};
     forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [rows, inner, columns] : shapes)

@@ -40,19 +40,18 @@ template <class T, int n> struct WholeRow {
             }
     }
 
-    // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once.
+    // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only:
+    // those of the last register in its first lanes, which are cheaper to reach.
     template <class At> [[gnu::always_inline]] static WholeRow gather(const At& at) {
         const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) __attribute__((always_inline)) {
-            return Register{first(r) + l >= r * lanes ? vmkm::load(at(first(r) + l)) : T{}...};
+            return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};
         };
         WholeRow row;
         for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
     template <class At> [[gnu::always_inline]] void scatter(const At& at) const {
-        for (int r = 0; r < registers; ++r)
-            for (int l = 0; l < std::min(lanes, n); ++l)
-                if (first(r) + l >= r * lanes) vmkm::store(at(first(r) + l), T{part[r][l]});
+        for (int j = 0; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
     }
 
     [[gnu::always_inline]] friend WholeRow operator+(WholeRow a, const WholeRow& b) {

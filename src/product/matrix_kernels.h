@@ -34,6 +34,11 @@ template <Lie lie, class T, int inner, int most, class M>
     } else {
         constexpr int lanes = fullLanes<T>;
         for (int r = 0; r < rows->registers; ++r) {
+            if (most > lanes && most % lanes == 1 && r + 1 == rows->registers) {  // only its last lane is needed
+                for (int l = 0; l < inner; ++l)
+                    for (int lane = 0; lane < lanes; ++lane) rows[l].part[r][lane] = load(b.at(l, most - 1));
+                break;
+            }
             Vector<T, lanes> block[inner];
             loadAdjacent<inner, lanes, T>(block, [&](int lane) { return b.at(0, rows->first(r, columns) + std::min(lane, most - 1)); });
             for (int l = 0; l < inner; ++l) rows[l].part[r] = block[l];
@@ -148,23 +153,21 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
 }
 
 // Where each element has a pointer: squares alone, all of whose first factor is read before a row is written. Single ones are read once.
+// Here views are not copied: GCC would work out the places of all pointers before the loop, more than there are registers.
 template <class T, Stepping order, int n>
-void multiplyScattered(const Scattered<const T>& as, const Scattered<const T>& bs, const Scattered<T>& ds, const Extent& extent) {
-    const auto a = as, b = bs;
-    const auto d = ds;
-    const std::ptrdiff_t count = extent.count;
-    T elements[n][n];
-    const auto read = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
+void multiplyScattered(const Scattered<const T>& a, const Scattered<const T>& b, const Scattered<T>& d, const Extent& extent) {
+    for (std::ptrdiff_t k = 0, count = extent.count; k < count;) {
+        T elements[n][n];
+        const auto from = a.member(k);
         for (int i = 0; i < n; ++i)
-            for (int l = 0; l < n; ++l) elements[i][l] = load(a.member(k).at(i, l));
-    };
-    read(0);
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        WholeRow<T, n> factor[n];
-        loadRows<Lie::apart>(factor, b.member(k), n);
-        if (k && a.objStride) read(k);
-        for (int i = 0; i < n; ++i)
-            sumOfKnown<T, order, n>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) { return d.member(k).at(i, j); });
+            for (int l = 0; l < n; ++l) elements[i][l] = load(from.at(i, l));
+        do {
+            WholeRow<T, n> factor[n];
+            loadRows<Lie::apart>(factor, b.member(k), n);
+            const auto to = d.member(k);
+            for (int i = 0; i < n; ++i)
+                sumOfKnown<T, order, n>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) { return to.at(i, j); });
+        } while (++k < count && !a.objStride);
     }
 }
 

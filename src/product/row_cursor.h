@@ -20,9 +20,7 @@ template <class T> struct RowCursor<Matrix<T>> {
     [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(unseen(m.elemStride)), rowStride(m.rowStride) {
         start(m.base);
     }
-    [[gnu::always_inline]] T* at(int j) const {
-        return j & (j - 1) ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride);
-    }
+    [[gnu::always_inline]] T* at(int j) const { return j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride); }
     [[gnu::always_inline]] void next() { start(unseen(shifted(first, rowStride))); }
 
 private:
