@@ -41,14 +41,14 @@ template <int width, class T> void copyColumns(T* copy, const Matrix<const T>& b
     }
 }
 
-// Some rows of up to `width` columns of a product. Aligned: at other addresses, the same loops take up to 1.1 times as long.
+// Some rows of up to `width` columns of a product.
 template <class T> struct PartOfProduct {
     Matrix<const T> a;
     const T* columnsOfB;
     Matrix<T> d;
     int rows, inner, columns;
 };
-template <int width, class T> [[gnu::noinline, gnu::aligned(64)]] void multiplyPart(Stepping by, const PartOfProduct<T>& part) {
+template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, const PartOfProduct<T>& part) {
     withSum<T>(
         by, [&](const auto& sum) __attribute__((always_inline)) {
             const T *a = part.a.base, *b = static_cast<const T*>(__builtin_assume_aligned(part.columnsOfB, 16));
