@@ -10,7 +10,7 @@ template <class A, class X, bool hasAdded> class VectorChoice {
 
     // Many objects whose rows and vectors have adjacent elements. Null: `rows`.
     template <class T, Sums all, int terms, int results, class Operands> static constexpr auto adjacentKernel() -> VectorKernel<Operands>* {
-        constexpr Sums own = all.template of<T>(terms, results == 8 ? 9 : results);
+        constexpr RowOrders orders = all.template of<T>(terms, results == 8 ? 9 : results);
         constexpr bool square = terms == results && terms > 1 && terms <= 6, tiny = terms <= 3 && results <= 3 && sizeof(T) == 4;
         constexpr bool listed = requires(Operands o) { o.d.objects; };
         constexpr Adjacent elements = A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;  // a single matrix is copied
@@ -19,17 +19,16 @@ template <class A, class X, bool hasAdded> class VectorChoice {
         constexpr bool sideBySide = square ? tiny || (sizeof(T) == 4 && (A::array ? terms == 5 && !A::transposed : terms >= 5))
                                            : !A::array && results <= 3 && results % fullLanes<T>;
 
-        if constexpr (!square && (listed || results == 1 || own.template lastRowDiffers<T>(terms, results % 8 ? results : 9)))
-            return nullptr;
+        if constexpr (!square && (listed || results == 1 || orders.differ())) return nullptr;
         else if constexpr (!sideBySide || A::array) {
             // With a constant for all up to 6, a few would be 1.4 times faster, and the library 45 KB larger.
             constexpr int known = square || results < fullLanes<T> || (terms * results == 6 && results < 4) ? results : 0;
-            constexpr auto vectors = multiplyVectors<T, own, terms, known, each, elements, Operands>;
-            if constexpr (sideBySide) return multiplySquares<T, own, terms, each, elements, vectors, Operands>;
+            constexpr auto vectors = multiplyVectors<T, orders, terms, known, each, elements, Operands>;
+            if constexpr (sideBySide) return multiplySquares<T, orders, terms, each, elements, vectors, Operands>;
             else return vectors;
         } else {
-            constexpr auto single = multiplySideBySide<T, own, terms, results, each, elements, Operands>;
-            if constexpr (tiny && terms > 1 && !listed) return multiplyPacked<own, terms, results, hasAdded, single, Operands>;
+            constexpr auto single = multiplySideBySide<T, orders, terms, results, each, elements, Operands>;
+            if constexpr (tiny && terms > 1 && !listed) return multiplyPacked<orders, terms, results, hasAdded, single, Operands>;
             else return single;
         }
     }
@@ -46,9 +45,8 @@ public:
 
     // Single objects, elements that lie apart, and objects too few for those: by terms, and for squares from 2 to 6.
     template <class T, Sums all, class Operands> static constexpr auto rows = []<int... i>(std::integer_sequence<int, i...>) {
-        constexpr Sums own{nullptr, all.others};
         return std::array<VectorKernel<Operands>*, sizeof...(i)>{
-            multiplyRows<T, own.template of<T>(i + 1, 3), i + 1, 0, hasAdded, Operands>...};
+            multiplyRows<T, all.template of<T>(i + 1, 0), i + 1, 0, hasAdded, Operands>...};
     }
     (std::make_integer_sequence<int, mostTerms>{});
     template <class T, Sums all, bool isApart, class Operands>
@@ -57,7 +55,7 @@ public:
         constexpr Each each{A::array, X::array, hasAdded};
         using Kernels = std::array<VectorKernel<Operands>*, sizeof...(i)>;
         if constexpr (isApart && array && !A::array)
-            return Kernels{multiplyVectors<T, own, i + 2, i + 2, each, Adjacent::none, Operands>...};
+            return Kernels{multiplyVectors<T, own.template of<T>(i + 2, i + 2), i + 2, i + 2, each, Adjacent::none, Operands>...};
         else return Kernels{multiplyRows<T, own.template of<T>(i + 2, i + 2), i + 2, i + 2, hasAdded, Operands>...};
     }
     (std::make_integer_sequence<int, 5>{});

@@ -51,7 +51,7 @@ constexpr int mostCopied = 2048;  // elements of a single matrix
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline, gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
-    constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
+    constexpr Stepping usual = usualStepping<T>(summing);
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
         if (count > 8 && std::int64_t{terms} * results <= mostCopied) {  // then its columns are adjacent
@@ -98,7 +98,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                 end - i, [&](auto size) __attribute__((always_inline)) { block.template operator()<size>(i); }))
             i = end;
         for (; i < results; ++i)
-            withSum<T>(steppingOf<T>(summing, i, results, place), [&](const auto& sum) {
+            withSum<T>(othersStepping<T>(summing, i - end, results - end, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t l) { return load(matrix.at(i, l)) * load(vector.at(0, l)); }));
             });
     }

@@ -15,7 +15,7 @@ template <class T, class M> [[gnu::noinline, gnu::noclone]] Spread<T> spread(con
 }
 
 // An array of matrices has squares without gaps.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
+template <class T, RowOrders orders, int terms, int results, Each each, Adjacent adjacent, class Operands>
 [[gnu::flatten]] int multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
     constexpr int lanes = fullLanes<T>;
     constexpr bool rowByRow = each.matrix && terms > 3;  // more rows take too many registers
@@ -48,25 +48,24 @@ template <class T, Sums sums, int terms, int results, Each each, Adjacent adjace
                     return matrix[each.matrix && adjacent == Adjacent::columns ? j * results + i : i * terms + j];
                 });
             if constexpr (each.hasAdded) products.added = added[i];
-            constexpr bool own = i == results - 1 && sums.template lastRowDiffers<T>(terms, results);
-            totals[i] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
+            totals[i] = products.template sum < i == results - 1 ? orders.last : orders.usual, each.hasAdded > ();
         });
         storeAdjacent<results, lanes, T>(totals, [to = next(d)](int l) { return to[l].base; });
     }
     return count - k;
 }
 // The same where an array of matrices may have gaps in them: then by the kernel `others`.
-template <class T, Sums sums, int n, Each each, Adjacent adjacent, auto* others, class Operands>
+template <class T, RowOrders orders, int n, Each each, Adjacent adjacent, auto* others, class Operands>
 int multiplySquares(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr std::ptrdiff_t elem = sizeof(T), row = n * elem;
     const bool rows = adjacent == Adjacent::rows;
     if (o.a.rowStride != (rows ? row : elem) || o.a.elemStride != (rows ? elem : row)) return others(o, count, shape, usual);
-    return multiplySideBySide<T, sums, n, n, each, adjacent, Operands>(o, count, shape, usual);
+    return multiplySideBySide<T, orders, n, n, each, adjacent, Operands>(o, count, shape, usual);
 }
 
 // One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of
 // register r is element 4 r + l of their results.
-template <Sums sums, int terms, int results, bool hasAdded, auto* others, class Operands>
+template <RowOrders orders, int terms, int results, bool hasAdded, auto* others, class Operands>
 [[gnu::flatten]] int multiplyPacked(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr std::ptrdiff_t E = sizeof(float);
     const bool eachAdded = hasAdded && o.b.objStride;
@@ -94,7 +93,7 @@ template <Sums sums, int terms, int results, bool hasAdded, auto* others, class 
                                                                              place(2) - first, place(3) - first);
             });
             if constexpr (hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
-            totals[r] = sum<orderOf<float, sums, terms, results, false, hasAdded>>(products);
+            totals[r] = products.template sum<orders.usual, hasAdded>();
         });
         for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
         if (eachAdded) b += 4 * results;
