@@ -11,16 +11,17 @@
 namespace vmkm::product {
 
 // A single operand as the arrays beside it are described; `view` must outlive the result.
-template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
 template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
     return {&view.base, 0, 0, inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
 }
 
 // By reference: copied into a structure, the views would cost more than a small product.
-template <class T, template <class> class Array> struct VectorOperands {
-    const Array<const T>&a, &x, &b;
-    const Array<T>& d;
+template <class Source, class Result> struct VectorOperands {
+    const Source &a, &x, &b;
+    const Result& d;
 };
+template <class Source, class Result>
+VectorOperands(const Source&, const Source&, const Source&, const Result&) -> VectorOperands<Source, Result>;
 struct Each {  // which operands have a member of their own for each result
     bool matrix, vector;
     bool hasAdded;

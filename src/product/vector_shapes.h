@@ -106,8 +106,8 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
 // The same for arrays of any kind. A function of its own, which many others share.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
-    constexpr bool scattered = std::is_same_v<Operands, VectorOperands<T, Scattered>>;
-    using Any = std::conditional_t<scattered, Operands, VectorOperands<T, Located>>;
+    constexpr bool scattered = requires { o.d.elements; };
+    using Any = std::conditional_t<scattered, Operands, VectorOperands<Located<const T>, Located<T>>>;
     multiplyLocated<T, summing, each, adjacent, Any>({o.a, o.x, o.b, o.d}, count, shape);
 }
 
