@@ -91,10 +91,10 @@ private:
             // With a constant for all up to 6, a few would be 1.4 times faster, and the library 45 KB larger.
             constexpr int known = square || results < fullLanes<T> || (terms * results == 6 && results < 4) ? results : 0;
             constexpr auto vectors = multiplyVectors<T, orders, terms, known, each, elements, Operands>;
-            if constexpr (sideBySide) return multiplySquares<T, orders, terms, each, elements, vectors, Operands>;
+            if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, terms, each, elements, vectors, Operands>;
             else return vectors;
         } else {
-            constexpr auto single = multiplySideBySide<T, orders, terms, results, each, elements, Operands>;
+            constexpr auto single = multiplySideBySide<T, orders, terms, results, each, elements, static_cast<Kernel*>(nullptr), Operands>;
             if constexpr (tiny && terms > 1 && !listed) return multiplyPacked<orders, terms, results, hasAdded, single, Operands>;
             else return single;
         }

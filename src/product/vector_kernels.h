@@ -106,13 +106,15 @@ private:
 
 constexpr int mostTerms = 9, mostResults = 32;
 
-// The columns of a single matrix, one after the other. A function of its own, so that not every kernel holds the code; by value, so that
-// GCC knows that storing results leaves them alone.
-template <class T> using Columns = std::array<T, mostTerms * mostResults>;
-template <class T, class M> [[gnu::noinline, gnu::noclone]] Columns<T> columnsOf(const M& matrix, int terms, int results) {
-    Columns<T> columns;
-    for (int j = 0; j < terms; ++j)
-        for (int i = 0; i < results; ++i) columns[j * results + i] = load(matrix.at(i, j));
+// The columns of a single matrix, one after the other; each element is a number, or fills a register. A function of its own, so that not
+// every kernel holds the code; by value, so that GCC knows that storing results leaves them alone.
+template <class Value, int most, class M>
+[[gnu::noinline, gnu::noclone]] std::array<Value, most> columnsOf(const M& matrix, int terms, int results) {
+    std::array<Value, most> columns;
+    for (int j = 0, e = 0; j < terms; ++j)
+        for (int i = 0; i < results; ++i, ++e)
+            if constexpr (lanesOf<Value> == 1) columns[e] = load(matrix.at(i, j));
+            else columns[e] = filled(load(matrix.at(i, j)));
     return columns;
 }
 template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
@@ -127,7 +129,7 @@ template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
 // or 0 for any from a whole register to mostResults.
 template <class T, RowOrders orders, int terms, int known, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
+[[gnu::noinline, gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
@@ -138,7 +140,7 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     const auto d = asArray(o.d);
 
     const auto columns = [&] {
-        if constexpr (!each.matrix) return columnsOf<T>(a.member(0), terms, results);
+        if constexpr (!each.matrix) return columnsOf<T, mostTerms * mostResults>(a.member(0), terms, results);
         else return std::array<T, 1>{};
     }();
     T vector[terms];

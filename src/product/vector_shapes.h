@@ -55,11 +55,8 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
         if (count > 8 && std::int64_t{terms} * results <= mostCopied) {  // then its columns are adjacent
-            T columns[mostCopied];
-            const auto matrix = o.a.member(0);
-            for (int i = 0; i < results; ++i)
-                for (int l = 0; l < terms; ++l) columns[l * results + i] = load(matrix.at(i, l));
-            const Strided<const T> copy{columns, 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
+            const auto columns = columnsOf<T, mostCopied>(o.a.member(0), terms, results);
+            const Strided<const T> copy{columns.data(), 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
             const Located<const T> a{copy};
             return multiplyLocated<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
         }
