@@ -43,11 +43,9 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         if constexpr (hasAligned<T, Description>)
             if (layout == adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
         const int64_t count = many.objects, products = count * stored.elements();
-        int64_t elements = (X::array ? count : 1) * terms + count * results;
-        if constexpr (hasAdded) elements += (B::array ? count : 1) * results;
-        else elements += (A::array ? count : 1) * stored.elements();
-        const Work work{elements, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
-                        products / (layout == apart ? 4 : 16)};
+        const int64_t third = hasAdded ? (B::array ? count : 1) * results : (A::array ? count : 1) * stored.elements();
+        const Work work{(X::array ? count : 1) * terms + count * results + third,
+                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (layout == apart ? 4 : 16)};
         return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results}}, a, x, b, d);
     }
 
