@@ -127,7 +127,7 @@ template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline 
 }
 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
-// or 0 for any from a whole register to mostResults.
+// or 0 for any from a whole register to mostResults, all summed alike.
 template <class T, RowOrders orders, int terms, int known, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline, gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
@@ -168,13 +168,14 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
                         return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
                     });
             if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
-            return Part{{products.template sum < own ? orders.last : orders.usual, each.hasAdded > ()}};
+            return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
         if constexpr (known) {
             constexpr int left = known % size, end = known - size;
+            constexpr bool ownLeft = orders.differ() && left == 1;
             std::array<Part, (known + size - 1) / size> totals;
             for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
-            if constexpr (left > 0) totals.back() = part.template operator() < orders.differ() && left == 1, size - left > (end);
+            if constexpr (left > 0) totals.back() = part.template operator()<ownLeft, size - left>(end);
             if constexpr (orders.differ() && left != 1)
                 totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
             if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
@@ -182,7 +183,7 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         } else {
             // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
             Part last;
-            if (whole < results) last = part.template operator()<orders.differ(), lanes == 2>(results - lanes);
+            if (whole < results) last = part.template operator()<false, lanes == 2>(results - lanes);
             if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
             for (int i = 0; i < whole; i += lanes) storeVector<adjacent>(to, i, part.template operator()<false, 0>(i));
             if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
@@ -198,7 +199,6 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
 // One result after the other, from elements that lie anywhere. `known` is the number of results, or 0.
 template <class T, RowOrders orders, int terms, int known, bool hasAdded, class Operands>
 [[gnu::noinline, gnu::flatten]] int multiplyRows(const Operands& o, int count, const VectorShape& shape, [[maybe_unused]] int usual) {
-    constexpr bool alike = !orders.differ();
     const auto a = o.a;
     const auto x = o.x;
     const auto b = o.b;
@@ -208,24 +208,23 @@ template <class T, RowOrders orders, int terms, int known, bool hasAdded, class 
         const RowCursor from(x.member(k));
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
         RowCursor row(a.member(k));
-        const auto next = [&]<bool own>(T added) __attribute__((always_inline)) {
+        const auto added = b.member(k);
+        const auto to = d.member(k);
+        const auto next = [&]<bool own>(int i) __attribute__((always_inline)) {
             Products<T, terms, T> products;
             products.ofColumns(
                 vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
-            products.added = added;
-            T total = products.template sum < own ? orders.last : orders.usual, hasAdded > ();
+            if constexpr (hasAdded) products.added = load(added.at(0, i));
+            T total = products.template sum<orders.of(own), hasAdded>();
             asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
             row.next();
-            return total;
+            store(to.at(0, i), total);
         };
-        const auto added = b.member(k);
-        const auto to = d.member(k);
-        const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
-        const int results = known ? known : shape.results, first = alike ? results : known ? known - 1 : usual;
+        const int results = known ? known : shape.results, first = !orders.differ() ? results : known ? known - 1 : usual;
         int i = 0;
-        for (; i < first; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
-        if constexpr (!alike)
-            for (; i < results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
+        for (; i < first; ++i) next.template operator()<false>(i);
+        if constexpr (orders.differ())
+            for (; i < results; ++i) next.template operator()<true>(i);
     }
     return 0;
 }

@@ -25,6 +25,7 @@ struct RowOrders {
     constexpr RowOrders(const RowOrder& first, const RowOrder& own) : usual(first), last(own) {}
     constexpr RowOrders(const char* all) : RowOrders(all, all) {}
     constexpr bool differ() const { return usual != last; }
+    constexpr const RowOrder& of(bool isLast) const { return isLast ? last : usual; }
 };
 
 // Of the squares of order 3 to 6.

@@ -42,7 +42,7 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
             products.ofColumns(
                 vector, [&](int j) __attribute__((always_inline)) { return matrix[columns ? j * results + i : i * terms + j]; });
             if constexpr (each.hasAdded) products.added = added[i];
-            totals[i] = products.template sum < i == results - 1 ? orders.last : orders.usual, each.hasAdded > ();
+            totals[i] = products.template sum<orders.of(i == results - 1), each.hasAdded>();
         });
         storeAdjacent<results, lanes, T>(totals, [to = next(d)](int l) { return to[l].base; });
     }
