@@ -1,4 +1,5 @@
 #pragma once
+#include "arithmetic/constants.h"
 #include "arithmetic/together.h"
 #include "arithmetic/whole_row.h"
 #include "product/row_cursor.h"
@@ -10,16 +11,17 @@
 namespace vmkm::product {
 
 // A single operand as the arrays beside it are described; `view` must outlive the result.
-template <class T> const Tabled<T>& listed(const Tabled<T>& view) { return view; }
 template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
     return {&view.base, 0, 0, inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
 }
 
 // By reference: copied into a structure, the views would cost more than a small product.
-template <class T, template <class> class Array> struct VectorOperands {
-    const Array<const T>&a, &x, &b;
-    const Array<T>& d;
+template <class Source, class Result> struct VectorOperands {
+    const Source &a, &x, &b;
+    const Result& d;
 };
+template <class Source, class Result>
+VectorOperands(const Source&, const Source&, const Source&, const Result&) -> VectorOperands<Source, Result>;
 struct Each {  // which operands have a member of their own for each result
     bool matrix, vector;
     bool hasAdded;
@@ -34,18 +36,27 @@ template <class Operands> using VectorKernel = int(const Operands& operands, int
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.
 enum class Adjacent { none, rows, columns };
 
-// What an order of additions knows: the products of x and as many rows as a register has lanes, an element to add, +0, and the sum of the
-// products in whole steps.
+// The products of x and as many rows as a register has lanes, and an element to add.
 template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Products {
     static constexpr int lanes = fullLanes<T>, whole = terms / lanes * lanes;
     Value product[terms], added;
     Value left, right;  // halves of the sum of whole steps
 
-    [[gnu::always_inline]] Value operator[](int j) const {
-        if (j < terms) return product[j];
-        if (j == terms) return added;
-        if (j == terms + 1) return Value{};
-        return j == terms + 2 ? (left + Value{}) + right : left + right;
+    template <RowOrder order, bool hasAdded> [[gnu::always_inline]] Value sum() const {
+        constexpr std::string_view text = order.text;
+        Value total;
+        if constexpr (!text.empty()) total = vmkm::sum<Order(order.text), 0, text.size()>(*this);
+        else {
+            constexpr int stepped = order.step > 1 ? terms / order.step * order.step : 0;
+            if constexpr (!stepped) total = Value{};
+            else if constexpr (order.step == 8) total = vmkm::sum<partialsOrder<T, 8>()>(product) + Value{};
+            else total = (left + Value{}) + right;
+            forEachConstant<terms - stepped>([&](int j) __attribute__((always_inline)) { total = total + product[stepped + j]; });
+        }
+        return hasAdded && text.find('b') == text.npos ? total + added : total;
+    }
+    [[gnu::always_inline]] Value operator[](int letter) const {  // of a text
+        return letter < terms ? product[letter] : letter == 'b' - 'a' + 10 ? added : left + right;
     }
     template <class Factor, class Column> [[gnu::always_inline]] void ofColumns(const Factor (&vector)[terms], const Column& column) {
         for (int j = 0; j < terms; ++j) product[j] = vector[j] * column(j);
@@ -95,13 +106,15 @@ private:
 
 constexpr int mostTerms = 9, mostResults = 32;
 
-// The columns of a single matrix, one after the other. A function of its own, so that not every kernel holds the code; by value, so that
-// GCC knows that storing results leaves them alone.
-template <class T> using Columns = std::array<T, mostTerms * mostResults>;
-template <class T, class M> [[gnu::noinline, gnu::noclone]] Columns<T> columnsOf(const M& matrix, int terms, int results) {
-    Columns<T> columns;
-    for (int j = 0; j < terms; ++j)
-        for (int i = 0; i < results; ++i) columns[j * results + i] = load(matrix.at(i, j));
+// The columns of a single matrix, one after the other; each element is a number, or fills a register. A function of its own, so that not
+// every kernel holds the code; by value, so that GCC knows that storing results leaves them alone.
+template <class Value, int most, class M>
+[[gnu::noinline, gnu::noclone]] std::array<Value, most> columnsOf(const M& matrix, int terms, int results) {
+    std::array<Value, most> columns;
+    for (int j = 0, e = 0; j < terms; ++j)
+        for (int i = 0; i < results; ++i, ++e)
+            if constexpr (lanesOf<Value> == 1) columns[e] = load(matrix.at(i, j));
+            else columns[e] = filled(load(matrix.at(i, j)));
     return columns;
 }
 template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
@@ -114,12 +127,11 @@ template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline 
 }
 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
-// or 0 for any from a whole register to mostResults.
-template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
+// or 0 for any from a whole register to mostResults, all summed alike.
+template <class T, RowOrders orders, int terms, int known, Each each, Adjacent adjacent, class Operands>
+[[gnu::noinline, gnu::flatten]] int multiplyVectors(const Operands& o, int count, const VectorShape& shape, int) {
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
-    constexpr bool ownLast = sums.template lastRowDiffers<T>(terms, known);
     using Part = WholeRow<T, size>;
     const int results = known ? known : shape.results, whole = results / size * size;
     const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
@@ -128,7 +140,7 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
     const auto d = asArray(o.d);
 
     const auto columns = [&] {
-        if constexpr (!each.matrix) return columnsOf<T>(a.member(0), terms, results);
+        if constexpr (!each.matrix) return columnsOf<T, mostTerms * mostResults>(a.member(0), terms, results);
         else return std::array<T, 1>{};
     }();
     T vector[terms];
@@ -156,21 +168,22 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
                         return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
                     });
             if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
-            return Part{{sum<orderOf<T, sums, terms, known, own, each.hasAdded>>(products)}};
+            return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
         if constexpr (known) {
             constexpr int left = known % size, end = known - size;
+            constexpr bool ownLeft = orders.differ() && left == 1;
             std::array<Part, (known + size - 1) / size> totals;
             for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
-            if constexpr (left > 0) totals.back() = part.template operator() < ownLast && left == 1, size - left > (end);
-            if constexpr (ownLast && left != 1)
+            if constexpr (left > 0) totals.back() = part.template operator()<ownLeft, size - left>(end);
+            if constexpr (orders.differ() && left != 1)
                 totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
             if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
             for (int i = 0; i < known / size; ++i) storeVector<adjacent>(to, i * size, totals[i]);
         } else {
             // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
             Part last;
-            if (whole < results) last = part.template operator()<ownLast, lanes == 2>(results - lanes);
+            if (whole < results) last = part.template operator()<false, lanes == 2>(results - lanes);
             if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
             for (int i = 0; i < whole; i += lanes) storeVector<adjacent>(to, i, part.template operator()<false, 0>(i));
             if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
@@ -184,9 +197,8 @@ template <class T, Sums sums, int terms, int known, Each each, Adjacent adjacent
 }
 
 // One result after the other, from elements that lie anywhere. `known` is the number of results, or 0.
-template <class T, Sums sums, int terms, int known, bool hasAdded, class Operands>
+template <class T, RowOrders orders, int terms, int known, bool hasAdded, class Operands>
 [[gnu::noinline, gnu::flatten]] int multiplyRows(const Operands& o, int count, const VectorShape& shape, [[maybe_unused]] int usual) {
-    constexpr bool alike = sums.others == Summing::oneByOne && !sums.template lastRowDiffers<T>(terms, known);
     const auto a = o.a;
     const auto x = o.x;
     const auto b = o.b;
@@ -196,24 +208,23 @@ template <class T, Sums sums, int terms, int known, bool hasAdded, class Operand
         const RowCursor from(x.member(k));
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
         RowCursor row(a.member(k));
-        const auto next = [&]<bool own>(T added) __attribute__((always_inline)) {
+        const auto added = b.member(k);
+        const auto to = d.member(k);
+        const auto next = [&]<bool own>(int i) __attribute__((always_inline)) {
             Products<T, terms, T> products;
             products.ofColumns(
                 vector, [&](int j) __attribute__((always_inline)) { return load(row.at(j)); });
-            products.added = added;
-            T total = sum<orderOf<T, sums, terms, known, own, hasAdded>>(products);
+            if constexpr (hasAdded) products.added = load(added.at(0, i));
+            T total = products.template sum<orders.of(own), hasAdded>();
             asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
             row.next();
-            return total;
+            store(to.at(0, i), total);
         };
-        const auto added = b.member(k);
-        const auto to = d.member(k);
-        const auto addedTo = [&](int i) { return hasAdded ? load(added.at(0, i)) : T{}; };
-        const int results = known ? known : shape.results, first = alike ? results : known ? known - 1 : usual;
+        const int results = known ? known : shape.results, first = !orders.differ() ? results : known ? known - 1 : usual;
         int i = 0;
-        for (; i < first; ++i) store(to.at(0, i), next.template operator()<false>(addedTo(i)));
-        if constexpr (!alike)
-            for (; i < results; ++i) store(to.at(0, i), next.template operator()<true>(addedTo(i)));
+        for (; i < first; ++i) next.template operator()<false>(i);
+        if constexpr (orders.differ())
+            for (; i < results; ++i) next.template operator()<true>(i);
     }
     return 0;
 }

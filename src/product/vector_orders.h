@@ -1,75 +1,65 @@
 #pragma once
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "arithmetic/steps.h"
 
 // In which order the products of a matrix row and a vector are added up. It fixes the last bits of every result.
-//
-// An order is a text. Digits are the row's products, b is the element of an added vector, which comes last where it is not named, z is a +0
-// to start from, and s is the sum of whole steps: of as many products as a register has lanes, to as many partial sums. h is the same
-// without a +0.
 namespace vmkm::product {
 
-// Of the squares of order 3 to 6. The last row may have an order of its own.
-struct SquareOrders {
-    const char* rows[4];
-    const char* lastRow[4] = {};
-};
-inline constexpr SquareOrders ascending{{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"}};
-inline constexpr SquareOrders pairs{{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"}};
-inline constexpr SquareOrders pairsAround4{{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"}};
-inline constexpr SquareOrders pairsThenThrees{{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"}};
-inline constexpr SquareOrders halves{{"0+1+2", "h", "(0+1+4)+(2+3)", "(0+2+4)+(1+3+5)"}, {nullptr, nullptr, "(0+2+4)+(1+3)"}};
-inline constexpr SquareOrders pairsThenHalves{{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+2+4)+(1+3+5)"},
-                                              {nullptr, nullptr, "(0+2+4)+(1+3)"}};
-inline constexpr SquareOrders lastFirst{{"0+1+2", "0+3+1+2", "0+4+1+2+3", "0+5+1+2+3+4"},
-                                        {nullptr, "0+(3+b)+1+2", "0+(4+b)+1+2+3", "0+(5+b)+1+2+3+4"}};
-inline constexpr SquareOrders addedFirst{{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"}};
+// A text, as in Order: digits are the row's products, b is the element of an added vector, which comes last where it is not named, and h is
+// the sum of whole steps. Or no text: then from +0 on, in steps of so many products.
+struct RowOrder {
+    char text[20] = {};
+    int step = 0;
 
-// Of other shapes: how the sum for result i of `results` steps. Along rows and down columns that also depends on the object's place in the
-// array: in a pair, or the last of an odd number.
+    constexpr RowOrder(const char* order) { std::ranges::copy(std::string_view(order), text); }
+    constexpr RowOrder(int products) : step(products) {}
+    friend bool operator==(const RowOrder&, const RowOrder&) = default;
+};
+// The last row of a matrix may have an order of its own.
+struct RowOrders {
+    RowOrder usual, last;
+
+    constexpr RowOrders(const RowOrder& first, const RowOrder& own) : usual(first), last(own) {}
+    constexpr RowOrders(const char* all) : RowOrders(all, all) {}
+    constexpr bool differ() const { return usual != last; }
+    constexpr const RowOrder& of(bool isLast) const { return isLast ? last : usual; }
+};
+
+// Of the squares of order 3 to 6.
+using SquareOrders = std::array<RowOrders, 4>;
+inline constexpr SquareOrders ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+inline constexpr SquareOrders pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareOrders pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareOrders pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
+inline constexpr SquareOrders halves{"0+1+2", "h", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
+inline constexpr SquareOrders pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
+inline constexpr SquareOrders lastFirst{
+    "0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
+inline constexpr SquareOrders addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
+
+// Of other shapes. Along rows and down columns, up to three of the last results are summed in their own way. How many, and how, depends on
+// the object's place in the array: in a pair, or the last of an odd number.
 enum class Summing { oneByOne, byEight, alongRows, downColumns };
 enum class Place { first, second, last };
-template <class T> constexpr Stepping steppingOf(Summing summing, int i, int results, Place place) {
+template <class T> constexpr Stepping usualStepping(Summing summing) {
     constexpr int lanes = 16 / sizeof(T);
-    if (summing == Summing::oneByOne) return {1, 1};
-    if (summing == Summing::byEight) return {8, 8};
-    const bool last = place == Place::last;
-    if (summing == Summing::downColumns) return last && results % 8 == 1 && i == results - 1 ? Stepping{8, 8} : Stepping{lanes, lanes};
-    const int left = last ? results % 8 : results % 4;  // after whole blocks of rows
-    if (i < results - left || left >= (last ? 4 : 2)) return {lanes, lanes};
-    if (last && left == 1) return {8, 8};
-    return {8, (last ? left == 2 && i == results - 2 : place == Place::first) ? 2 * lanes : lanes};
+    return summing == Summing::oneByOne ? inTurn : summing == Summing::byEight ? Stepping{8, 8} : Stepping{lanes, lanes};
 }
-// How many results are summed like the first ones of a large matrix: all but up to three.
 constexpr int usualResults(Summing summing, int results, Place place) {
     const bool last = place == Place::last;
     const int left = last ? results % 8 : results % 4;
-    const int others = summing == Summing::alongRows ? (last ? 3 : 1) : summing == Summing::downColumns && last ? 1 : 0;
-    return left <= others ? results - left : results;
+    const int most = summing == Summing::alongRows ? (last ? 3 : 1) : summing == Summing::downColumns && last ? 1 : 0;
+    return left <= most ? results - left : results;
 }
-
-// The text for `terms` products, up to eight, in these steps.
-struct OrderText {
-    char text[40] = {};
-    int length = 0;
-    constexpr OrderText& operator+=(std::string_view more) {
-        for (const char c : more) text[length++] = c;
-        return *this;
-    }
-};
-template <class T> constexpr OrderText steppedOrder(Stepping by, int terms) {
-    OrderText order;
-    int next = 0;
-    if (terms >= by.step && by.step == 8) order += "((z+0+4)+(2+6))+((1+5)+(3+7))", next = 8;  // of 32f
-    else if (terms >= by.step && by.step > 1) order += "s", next = terms / by.step * by.step;
-    else order += "z";
-    for (; next < terms; ++next) {
-        const char term[] = {'+', static_cast<char>('0' + next)};
-        order += {term, 2};
-    }
-    return order;
+// Of result i of the `count` others.
+template <class T> constexpr Stepping othersStepping(Summing summing, int i, int count, Place place) {
+    if (summing == Summing::oneByOne || summing == Summing::byEight) return usualStepping<T>(summing);  // there are none
+    if (summing == Summing::downColumns || (place == Place::last && count == 1)) return {8, 8};
+    const bool wide = place == Place::last ? count == 2 && i == 0 : place == Place::first;
+    return {8, static_cast<int>((wide ? 32 : 16) / sizeof(T))};
 }
 
 // The orders of the functions of one name.
@@ -95,55 +85,19 @@ inline constexpr VectorOrders ordersOfTava{{&pairsAround4, &pairsAround4, &ascen
 inline constexpr VectorOrders ordersOfGaxpy{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &lastFirst};  // mv, mva
 inline constexpr VectorOrders ordersOfGaxpyMvav{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &addedFirst, &pairsThenThrees, 12};
 
-// How objects are summed whose number of products is known: all rows in `squares` order where they are squares of order 2 to 6 and it is
-// not null, or else as others. `ownRow`: one of the last rows, which may differ.
+// The orders of a call: all squares of order 2 to 6 have their own where `squares` is not null.
 struct Sums {
     const SquareOrders* squares;
     Summing others;
 
     constexpr bool areSquares(int terms, int results) const { return squares && terms == results && terms >= 2 && terms <= 6; }
-    // Whether the last row of an object in a pair has an order of its own; `results` is 0 where that is true of all.
-    template <class T> constexpr bool lastRowDiffers(int terms, int results) const {
-        if (areSquares(terms, results)) return terms > 2 && squares->lastRow[terms - 3];
-        return others == Summing::alongRows && terms >= steppingOf<T>(others, 0, 64, Place::first).step && (!results || results % 4 == 1);
-    }
-    // The same sums, told in one way: so what comes to the same is one kernel.
-    template <class T> constexpr Sums of(int terms, int results) const {
-        if (areSquares(terms, results) && terms > 2) {
-            const int n = terms - 3;
-            const auto same = [](const char* a, const char* b) { return a && b ? std::string_view(a) == b : a == b; };
-            for (const SquareOrders* first : {&ascending, &pairs, &pairsAround4, &halves, &pairsThenHalves, squares})
-                if (same(first->rows[n], squares->rows[n]) && same(first->lastRow[n], squares->lastRow[n]))
-                    return {first, Summing::oneByOne};
-        }
-        if (terms < steppingOf<T>(others, 0, 64, Place::first).step) return {nullptr, Summing::oneByOne};
-        if (terms == 2 && results == 2) return {nullptr, Summing::oneByOne};
-        return {nullptr, others == Summing::alongRows && !lastRowDiffers<T>(terms, results) ? Summing::downColumns : others};
+    // For up to nine products. `results` is 0 where the last rows may differ, however many there are.
+    template <class T> constexpr RowOrders of(int terms, int results) const {
+        if (areSquares(terms, results) && terms > 2) return (*squares)[terms - 3];
+        const int step = usualStepping<T>(others).step;
+        if (terms < step || (terms == 2 && results == 2)) return {1, 1};
+        return {step, !results || (others == Summing::alongRows && results % 4 == 1) ? 1 : step};
     }
 };
-template <class T, Sums sums, int terms, int results, bool ownRow, bool hasAdded>
-constexpr auto orderOf = [] {
-    constexpr OrderText text = [] {
-        OrderText order;
-        if constexpr (!sums.areSquares(terms, results)) {
-            constexpr int lanes = 16 / sizeof(T);
-            constexpr Stepping usual = steppingOf<T>(sums.others, 0, 64, Place::first);
-            static_assert(usual.step <= lanes || usual.step == 8);
-            order = steppedOrder<T>(ownRow ? inTurn : usual, terms);
-        } else if constexpr (terms == 2) order += "z+0+1";
-        else if constexpr (ownRow && sums.squares->lastRow[terms - 3]) order += sums.squares->lastRow[terms - 3];
-        else order += sums.squares->rows[terms - 3];
-        if (hasAdded && std::string_view(order.text, order.length).find('b') == std::string_view::npos) order += "+b";
-        return order;
-    }();
-    char order[text.length + 1] = {};
-    const std::string_view letters = "bzsh";  // terms that follow the products
-    for (int i = 0; i < text.length; ++i) {
-        const auto letter = letters.find(text.text[i]);
-        const int term = terms + static_cast<int>(letter);
-        order[i] = letter == std::string_view::npos ? text.text[i] : static_cast<char>(term < 10 ? '0' + term : 'a' + term - 10);
-    }
-    return Order(order);
-}();
 
 }  // namespace vmkm::product

@@ -10,22 +10,17 @@ template <class T> struct Located {
     T* const* objects;
     std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
 
-    // The view must outlive this.
-    Located(const Strided<T>& view) : Located(&view.base, 0, 0, view.objStride, view.rowStride, view.elemStride) {}
-    Located(const Tabled<T>& view) : Located(view.objects, view.objStep, view.offset, 0, view.rowStride, view.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-
-private:
-    // One by one: what was just written in pieces takes long to read in larger ones.
-    [[gnu::always_inline]] Located(T* const* o, std::ptrdiff_t step, std::ptrdiff_t at, std::ptrdiff_t stride, std::ptrdiff_t row,
-                                   std::ptrdiff_t elem)
-        : objects(inOwnRegister(o)),
-          objStep(inOwnRegister(step)),
-          offset(inOwnRegister(at)),
-          objStride(inOwnRegister(stride)),
-          rowStride(inOwnRegister(row)),
-          elemStride(inOwnRegister(elem)) {}
 };
+// The view must outlive the result. Numbers are written one by one: in pairs, they would take long to read alone.
+template <class T> [[gnu::always_inline]] inline Located<T> located(const Strided<T>& view) {
+    return {&view.base, 0, 0, inOwnRegister(view.objStride), inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
+}
+template <class T> [[gnu::always_inline]] inline Located<T> located(const Tabled<T>& view) {
+    return {inOwnRegister(view.objects),   inOwnRegister(view.objStep),   inOwnRegister(view.offset), 0,
+            inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
+}
+template <class T> const Scattered<T>& located(const Scattered<T>& view) { return view; }
 
 // The sums of `size` results from row i on, in steps of whole registers along rows of adjacent elements.
 template <class T, Stepping by, int size>
@@ -51,23 +46,18 @@ constexpr int mostCopied = 2048;  // elements of a single matrix
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline, gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
-    constexpr Stepping usual = steppingOf<T>(summing, 0, 64, Place::first);
+    constexpr Stepping usual = usualStepping<T>(summing);
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
         if (count > 8 && std::int64_t{terms} * results <= mostCopied) {  // then its columns are adjacent
-            T columns[mostCopied];
-            const auto matrix = o.a.member(0);
-            for (int i = 0; i < results; ++i)
-                for (int l = 0; l < terms; ++l) columns[l * results + i] = load(matrix.at(i, l));
-            const Strided<const T> copy{columns, 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
-            const Located<const T> a{copy};
-            return multiplyLocated<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
+            const auto columns = columnsOf<T, mostCopied>(o.a.member(0), terms, results);
+            const Strided<const T> copy{columns.data(), 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
+            return multiplyLocated<T, summing, each, Adjacent::columns, Operands>({located(copy), o.x, o.b, o.d}, count, shape);
         }
-    const int usualOf[]{usualResults(summing, results, Place::first), usualResults(summing, results, Place::second),
-                        usualResults(summing, results, Place::last)};
+    const int inPairs = usualResults(summing, results, Place::first), inLast = usualResults(summing, results, Place::last);
     for (int k = 0; k < count; ++k) {
         const Place place = k % 2 ? Place::second : k == count - 1 ? Place::last : Place::first;
-        const int end = usualOf[static_cast<int>(place)];
+        const int end = place == Place::last ? inLast : inPairs;
         const auto matrix = o.a.member(k);
         const auto vector = o.x.member(k);
         const auto added = o.b.member(k);
@@ -84,13 +74,8 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                             return load(vector.at(0, 0) + l) * Column::load(matrix.at(i, l)).part[0];
                         else return load(vector.at(0, l)) * Column::gather([&](int r) { return matrix.at(i + r, l); }).part[0];
                     });
-            if constexpr (adjacent == Adjacent::none) {
-                if constexpr (each.hasAdded) totals = totals + Column::gather([&](int r) { return added.at(0, i + r); });
-                totals.scatter([&](int r) { return to.at(0, i + r); });
-            } else {
-                if constexpr (each.hasAdded) totals = totals + Column::load(added.at(0, 0) + i);
-                totals.store(to.at(0, 0) + i);
-            }
+            if constexpr (each.hasAdded) totals = totals + loadVector<adjacent, Column>(added, i);
+            storeVector<adjacent>(to, i, totals);
         };
         int i = 0;
         for (; i + lanes <= end; i += lanes) block.template operator()<lanes>(i);
@@ -98,7 +83,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                 end - i, [&](auto size) __attribute__((always_inline)) { block.template operator()<size>(i); }))
             i = end;
         for (; i < results; ++i)
-            withSum<T>(steppingOf<T>(summing, i, results, place), [&](const auto& sum) {
+            withSum<T>(othersStepping<T>(summing, i - end, results - end, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t l) { return load(matrix.at(i, l)) * load(vector.at(0, l)); }));
             });
     }
@@ -106,9 +91,7 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
 // The same for arrays of any kind. A function of its own, which many others share.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
 [[gnu::noinline]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
-    constexpr bool scattered = std::is_same_v<Operands, VectorOperands<T, Scattered>>;
-    using Any = std::conditional_t<scattered, Operands, VectorOperands<T, Located>>;
-    multiplyLocated<T, summing, each, adjacent, Any>({o.a, o.x, o.b, o.d}, count, shape);
+    multiplyLocated<T, summing, each, adjacent>(VectorOperands{located(o.a), located(o.x), located(o.b), located(o.d)}, count, shape);
 }
 
 }  // namespace vmkm::product

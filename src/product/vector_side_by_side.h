@@ -5,25 +5,21 @@
 // Products d = A x + b of a few results, objects side by side: faster where one object alone would leave lanes empty.
 namespace vmkm::product {
 
-// The elements of a single matrix, row by row, each in all lanes of a register of its own.
-template <class T> using Spread = std::array<Vector<T, fullLanes<T>>, 36>;
-template <class T, class M> [[gnu::noinline, gnu::noclone]] Spread<T> spread(const M& matrix, int terms, int results) {
-    Spread<T> all;
-    for (int i = 0, e = 0; i < results; ++i)
-        for (int j = 0; j < terms; ++j, ++e) all[e] = filled(load(matrix.at(i, j)));
-    return all;
-}
-
-// An array of matrices has squares without gaps.
-template <class T, Sums sums, int terms, int results, Each each, Adjacent adjacent, class Operands>
-[[gnu::flatten]] int multiplySideBySide(const Operands& o, int count, const VectorShape&, int) {
+// An array of matrices has squares; where these have gaps in them, the kernel `others` takes them.
+template <class T, RowOrders orders, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
+[[gnu::noinline, gnu::flatten]] int multiplySideBySide(const Operands& o, int count, const VectorShape& shape, int usual) {
+    constexpr bool columns = adjacent == Adjacent::columns;
+    if constexpr (each.matrix) {
+        constexpr std::ptrdiff_t elem = sizeof(T), line = terms * elem;
+        if (o.a.rowStride != (columns ? elem : line) || o.a.elemStride != (columns ? line : elem)) return others(o, count, shape, usual);
+    }
     constexpr int lanes = fullLanes<T>;
     constexpr bool rowByRow = each.matrix && terms > 3;  // more rows take too many registers
     using Value = Vector<T, lanes>;
     if (count < lanes) return count;
-    Spread<T> matrix;
+    std::array<Value, 36> matrix;
     Value vector[terms];
-    if constexpr (!each.matrix) matrix = spread<T>(o.a.member(0), terms, results);
+    if constexpr (!each.matrix) matrix = columnsOf<Value, 36>(o.a.member(0), terms, results);
     if constexpr (!each.vector)
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
     const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
@@ -44,29 +40,18 @@ template <class T, Sums sums, int terms, int results, Each each, Adjacent adjace
             if constexpr (rowByRow) read.template operator()<terms>(&matrix[i * terms], a, i * terms);
             Products<T, terms> products;
             products.ofColumns(
-                vector, [&](int j) __attribute__((always_inline)) {
-                    return matrix[each.matrix && adjacent == Adjacent::columns ? j * results + i : i * terms + j];
-                });
+                vector, [&](int j) __attribute__((always_inline)) { return matrix[columns ? j * results + i : i * terms + j]; });
             if constexpr (each.hasAdded) products.added = added[i];
-            constexpr bool own = i == results - 1 && sums.template lastRowDiffers<T>(terms, results);
-            totals[i] = sum<orderOf<T, sums, terms, results, own, each.hasAdded>>(products);
+            totals[i] = products.template sum<orders.of(i == results - 1), each.hasAdded>();
         });
         storeAdjacent<results, lanes, T>(totals, [to = next(d)](int l) { return to[l].base; });
     }
     return count - k;
 }
-// The same where an array of matrices may have gaps in them: then by the kernel `others`.
-template <class T, Sums sums, int n, Each each, Adjacent adjacent, auto* others, class Operands>
-int multiplySquares(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t elem = sizeof(T), row = n * elem;
-    const bool rows = adjacent == Adjacent::rows;
-    if (o.a.rowStride != (rows ? row : elem) || o.a.elemStride != (rows ? elem : row)) return others(o, count, shape, usual);
-    return multiplySideBySide<T, sums, n, n, each, adjacent, Operands>(o, count, shape, usual);
-}
 
 // One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of
 // register r is element 4 r + l of their results.
-template <Sums sums, int terms, int results, bool hasAdded, auto* others, class Operands>
+template <RowOrders orders, int terms, int results, bool hasAdded, auto* others, class Operands>
 [[gnu::flatten]] int multiplyPacked(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr std::ptrdiff_t E = sizeof(float);
     const bool eachAdded = hasAdded && o.b.objStride;
@@ -94,7 +79,7 @@ template <Sums sums, int terms, int results, bool hasAdded, auto* others, class 
                                                                              place(2) - first, place(3) - first);
             });
             if constexpr (hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
-            totals[r] = sum<orderOf<float, sums, terms, results, false, hasAdded>>(products);
+            totals[r] = products.template sum<orders.usual, hasAdded>();
         });
         for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
         if (eachAdded) b += 4 * results;
