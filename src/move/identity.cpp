@@ -29,6 +29,7 @@ struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
         if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
         const auto view = dst.view(shape);
+        const int32_t ones = std::min(shape.width, shape.height);
         if constexpr (!std::is_same_v<D, PerElement>)
             if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size) {
                 if (std::max(shape.width, shape.height) <= small) {
@@ -42,9 +43,9 @@ struct LoadIdentity {
                 }
                 if (view.rowStride == shape.width * size) {
                     for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                        const auto matrix = view.member(k);
-                        clear(matrix.base, shape.elements());
-                        for (int32_t i = 0; i < std::min(shape.width, shape.height); ++i) store(matrix.at(i, i), T{1});
+                        T* one = view.member(k).base;
+                        clear(one, shape.elements());
+                        for (int32_t i = 0; i < ones; ++i, one += shape.width + 1) store(one, T{1});
                     }
                     return vmkmOk;
                 }
@@ -52,7 +53,7 @@ struct LoadIdentity {
         for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
             const auto matrix = view.member(k);
             int32_t i = 0;
-            for (; i < std::min(shape.width, shape.height); ++i) {  // overlapping rows: each is complete before the next
+            for (; i < ones; ++i) {  // overlapping rows: each is complete before the next
                 clearRow(row(matrix, i), shape.width);
                 store(matrix.at(i, i), T{1});
             }
