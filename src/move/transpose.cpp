@@ -210,6 +210,8 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
         });
         result.store(dst);
         if constexpr (all % 2) store(dst + all - 1, last);
+    } else if constexpr (rows == columns && rows <= 6 && (lanes == 4 || rows % lanes == 0)) {  // nothing is moved twice
+        transposePiece<rows, columns>(src, columns * sizeof(T), dst, rows * sizeof(T));
     } else if constexpr (lanes == 2) {
         constexpr int chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
         const T last = load(src + all - 1);
