@@ -113,14 +113,17 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const auto a = as, b = bs;
     const auto d = ds;
     const auto multiplyAll = [&]<Lie known>() __attribute__((always_inline)) {
+        if constexpr (!apart && lanes == 4 && inner == 2 && most == 2)
+            if (rows == 2) {
+                constexpr bool transposed = known == Lie::columns;
+                const auto multiplyEach = [&](const auto& multiply2x2) __attribute__((always_inline)) {
+#pragma GCC unroll 2
+                    for (std::ptrdiff_t k = 0; k < count; ++k) multiply2x2(a.member(k), b.member(k), d.member(k));
+                };
+                return a.elemStride == sizeof(T) ? multiplyEach(multiply2x2<false, transposed>)
+                                                 : multiplyEach(multiply2x2<true, transposed>);
+            }
         for (std::ptrdiff_t k = 0; k < count; ++k) {
-            if constexpr (!apart && lanes == 4 && inner == 2 && most == 2)
-                if (rows == 2) {
-                    constexpr bool transposed = known == Lie::columns;
-                    if (a.elemStride == sizeof(T)) multiply2x2<false, transposed>(a.member(k), b.member(k), d.member(k));
-                    else multiply2x2<true, transposed>(a.member(k), b.member(k), d.member(k));
-                    continue;
-                }
             WholeRow<T, most> factor[inner];
             loadRows<known>(factor, b.member(k), columns);
             RowCursor from(a.member(k));
