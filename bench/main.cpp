@@ -70,7 +70,7 @@ const struct {
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
     {std::regex("Mul_[mta]+_64f/3x9x3"), "the second factor takes 18 registers, of which there are 16"},
     {std::regex("Mul_[mta]+_64f/6x6x3"), "three columns fill two registers by three quarters"},
-    {std::regex("Mul_[mta]+_..f/(2|2x3x4|3x4x4|4x4x1)"), "so few operations that the addresses of the members show"},
+    {std::regex("Mul_[mta]+_..f/(2|2x3x4|3x4x4|4x4x1)"), "few operations: loops and addresses are three of four instructions"},
     {std::regex("(Add_ta(m|ma|ta)|Mul_tac)(_L)?_..f/[0-9x]+"), "transposing the matrices takes as long as adding them"},
     {std::regex("Add_ma[mt]_64f/(7|8|12|3x9|9x3)"), "the single matrix does not fit the registers: it is read again for each sum"},
     {std::regex("(Add|LComb|Mul)_v[a-z]*_..f/[789]"), "to the peer, the length of the vectors and their distance are constants"},
