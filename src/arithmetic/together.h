@@ -82,12 +82,6 @@ template <class T, std::size_t count> struct ScatteredTogether {
     ScatteredMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
 };
 
-// Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
-template <class Address> [[gnu::always_inline]] inline Address inOwnRegister(Address address) {
-    asm("" : "+r"(address));
-    return address;
-}
-
 template <Elements elements = Elements::strided, class View, std::size_t lanes>
 [[gnu::always_inline]] inline auto together(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);

@@ -64,8 +64,10 @@ template <class T> struct Scattered {
 };
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
-template <class T> Tabled<T> tabled(const Tabled<T>& view) { return view; }
-template <class T> Tabled<T> tabled(const Strided<T>& single) { return {&single.base, 0, 0, single.rowStride, single.elemStride}; }
+template <class T> const Tabled<T>& tabled(const Tabled<T>& view) { return view; }
+template <class T> [[gnu::always_inline]] inline Tabled<T> tabled(const Strided<T>& single) {
+    return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
+}
 template <class T> Scattered<T> scattered(const Scattered<T>& view) { return view; }
 template <class T> Scattered<T> scattered(const Strided<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
 

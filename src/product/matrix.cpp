@@ -33,13 +33,10 @@ template <class T> struct Multiply {
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
         if constexpr (requires { a.elements; }) run<Scattered>(count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
-        else run<Tabled>(count, asTabled(a), asTabled(b), asTabled(d));
+        else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
     }
 
 private:
-    template <class E> static const Tabled<E>& asTabled(const Tabled<E>& view) { return view; }  // a copy would take longer
-    template <class E> static Tabled<E> asTabled(const Strided<E>& single) { return tabled(single); }
-
     template <template <class> class Array>
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         const bool square = &shape.orders == &firstProductFirst;

@@ -80,7 +80,7 @@ private:
 
     private:
         template <class View> [[gnu::always_inline]] static decltype(auto) given(const View& view) {
-            if constexpr (std::is_same_v<Description, PerObject> && requires { view.base; }) return listed(view);
+            if constexpr (std::is_same_v<Description, PerObject>) return tabled(view);
             else return (view);
         }
         template <class Operands> [[gnu::always_inline]] void multiply(int count, const Operands& operands) const {

@@ -10,11 +10,6 @@
 // d may lie on x or b: a kernel reads all of x first, and each element of b before it writes the result in its place.
 namespace vmkm::product {
 
-// A single operand as the arrays beside it are described; `view` must outlive the result.
-template <class T> [[gnu::always_inline]] inline Tabled<T> listed(const Strided<T>& view) {
-    return {&view.base, 0, 0, inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
-}
-
 // By reference: copied into a structure, the views would cost more than a small product.
 template <class Source, class Result> struct VectorOperands {
     const Source &a, &x, &b;
