@@ -195,6 +195,16 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 }
 (std::make_integer_sequence<int, (longest<Source> - 1) * (longest<Source> - 1)>{});
 
+template <class Source, class Target>
+[[gnu::noinline]] void transposeLargeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
+    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
+        const bool shortRuns = to.rowStride % 16 && shape.elements() * sizeof(*to.base) <= 8192;  // which the caches put together faster
+        if (streamed(shape) && !shortRuns) transposeLarge<true>(from, to, shape);
+        else transposeLarge<false>(from, to, shape);
+    });
+    _mm_sfence();  // the caller's later stores come after the streamed ones
+}
+
 // The exports below use it for two strided operands, and for two with a pointer per object.
 template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
@@ -213,12 +223,7 @@ template <class Source, class Target>
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
     if (shape.elements() * size <= small)
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
-    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
-        const bool shortRuns = to.rowStride % 16 && shape.elements() * size <= 8 * small;  // which the caches put together faster
-        if (streamed(shape) && !shortRuns) transposeLarge<true>(from, to, shape);
-        else transposeLarge<false>(from, to, shape);
-    });
-    _mm_sfence();  // the caller's later stores come after the streamed ones
+    transposeLargeMatrices(src, dst, shape, count, streamed);
 }
 template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
 template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
