@@ -3,7 +3,7 @@
 
 #include <cmath>
 
-#include "arithmetic/row.h"
+#include "arithmetic/numbers.h"
 
 // Inverses of single 4x4 matrices: by cofactors, in double precision even if the matrix has single.
 namespace vmkm {
@@ -53,14 +53,11 @@ struct Adjugate4 {
         even[3] = minus(m.odd, 0, 1, 2), odd[3] = plus(m.even, 0, 1, 2);
 
         const Two a = minor[0][1] * opposite[2][3], b = minor[0][2] * opposite[1][3], c = minor[0][3] * opposite[1][2];
-        const Two sum = a - b + c, sizes = size(a) + size(b) + size(c);
+        const Two sum = a - b + c, sizes = vmkm::magnitude(a) + vmkm::magnitude(b) + vmkm::magnitude(c);
         determinant = sum[0] + sum[1], magnitude = sizes[0] + sizes[1];
     }
     // Of a matrix in single precision. A determinant that is a NaN is no rounding error.
     bool isRoundingError() const { return std::abs(determinant) <= magnitude * 0x1p-50; }
-
-private:
-    static Two size(Two x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
 };
 
 // The inverse of a matrix in single precision, rounded once. Nothing is judged here: a singular matrix has a determinant that is 0, or

@@ -53,6 +53,9 @@ template <class Value, class T> [[gnu::always_inline]] inline Value loadWhole(co
     };
     return reinterpret_cast<const Anywhere*>(first)->value;
 }
+template <class T, class Value> [[gnu::always_inline]] inline void storeWhole(T* first, const Value& value) {
+    std::memcpy(static_cast<void*>(first), &value, sizeof value);
+}
 // Two elements from a on and two from b on.
 inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
     return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
@@ -90,7 +93,7 @@ template <int n, int lanes, class T, class At>
         Side<T, lanes> objects[lanes];
         std::copy_n(elements, lanes, objects);
         transpose(objects);
-        for (int l = 0; l < lanes; ++l) std::memcpy(static_cast<void*>(at(l)), objects + l, sizeof *objects);
+        for (int l = 0; l < lanes; ++l) storeWhole(at(l), objects[l]);
         rest.template operator()<lanes>();
     } else if constexpr (n >= 2 && lanes == 4) {
         const __m128 a = _mm_unpacklo_ps(elements[0], elements[1]), b = _mm_unpackhi_ps(elements[0], elements[1]);

@@ -2,6 +2,7 @@
 #include <smmintrin.h>
 
 #include <cmath>
+#include <concepts>
 #include <limits>
 
 #include "arithmetic/row.h"
@@ -74,14 +75,12 @@ template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, co
     else return x[object];
 }
 
-inline float magnitude(float x) { return std::abs(x); }
-inline double magnitude(double x) { return std::abs(x); }
+template <std::floating_point T> T magnitude(T x) { return std::abs(x); }
 inline Vector<float, 4> magnitude(Vector<float, 4> x) { return _mm_andnot_ps(_mm_set1_ps(-0.0f), x); }
 inline Vector<double, 2> magnitude(Vector<double, 2> x) { return _mm_andnot_pd(_mm_set1_pd(-0.0), x); }
 template <class V> Twice<V> magnitude(const Twice<V>& x) { return {magnitude(x.a), magnitude(x.b)}; }
 
-inline float squareRoot(float x) { return std::sqrt(x); }
-inline double squareRoot(double x) { return std::sqrt(x); }
+template <std::floating_point T> T squareRoot(T x) { return std::sqrt(x); }
 inline Vector<float, 4> squareRoot(Vector<float, 4> x) { return _mm_sqrt_ps(x); }
 inline Vector<double, 2> squareRoot(Vector<double, 2> x) { return _mm_sqrt_pd(x); }
 template <class V> Twice<V> squareRoot(const Twice<V>& x) { return {squareRoot(x.a), squareRoot(x.b)}; }
@@ -99,8 +98,7 @@ template <class M, class V> Twice<V> choose(const Twice<M>& where, const Twice<V
 }
 
 // The larger one; y where one of them is a NaN.
-inline float larger(float x, float y) { return x > y ? x : y; }
-inline double larger(double x, double y) { return x > y ? x : y; }
+template <std::floating_point T> T larger(T x, T y) { return x > y ? x : y; }
 inline Vector<float, 4> larger(Vector<float, 4> x, Vector<float, 4> y) { return _mm_max_ps(x, y); }
 inline Vector<double, 2> larger(Vector<double, 2> x, Vector<double, 2> y) { return _mm_max_pd(x, y); }
 template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { return {larger(x.a, y.a), larger(x.b, y.b)}; }
@@ -124,8 +122,7 @@ inline Vector<double, 2> powerOfTwo(Vector<double, 2> x) {
     const __m128i exponent = _mm_srli_epi64(_mm_castpd_si128(x), 52);
     return _mm_castsi128_pd(_mm_slli_epi64(_mm_min_epi32(_mm_max_epi32(exponent, _mm_set1_epi64x(1)), _mm_set1_epi64x(2045)), 52));
 }
-inline float powerOfTwo(float x) { return powerOfTwo(Vector<float, 4>{x})[0]; }
-inline double powerOfTwo(double x) { return powerOfTwo(Vector<double, 2>{x})[0]; }
+template <std::floating_point T> T powerOfTwo(T x) { return powerOfTwo(Vector<T, fullLanes<T>>{x})[0]; }
 template <class V> Twice<V> powerOfTwo(const Twice<V>& x) { return {powerOfTwo(x.a), powerOfTwo(x.b)}; }
 
 }  // namespace vmkm

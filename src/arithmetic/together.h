@@ -44,24 +44,11 @@ template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std
 
 // The same one after another.
 template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std::ptrdiff_t count, const Step& step) {
-    vmkmStatusCode failure = vmkmOk;
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const vmkmStatusCode status = step(k);
-        failure = failure ? failure : status;
-    }
-    return failure;
+    return inGroups<1>(
+        count, [&](std::ptrdiff_t k, Group<1>) __attribute__((always_inline)) { return step(k); });
 }
 
-// The members of a group, as the view has them.
-template <class View, std::size_t lanes>
-[[gnu::always_inline]] inline auto members(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
-    const auto from = view.from(first);
-    std::array<decltype(from.member(0)), lanes> result;
-    for (std::size_t l = 0; l < lanes; ++l) result[l] = from.member(group[l]);
-    return result;
-}
-
-// The same with one type for arrays with an object stride and arrays of pointers, so that one compiled kernel serves both.
+// The members of a group: one type for arrays with an object stride and arrays of pointers, so that one compiled kernel serves both.
 template <class T, std::size_t count, Elements how> struct Together {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;

@@ -32,7 +32,7 @@ template <class T, int n> struct WholeRow {
     // The last register first: lanes that another register holds too may have anything in them.
     [[gnu::always_inline]] void store(T* p, std::ptrdiff_t length = n) const {
         for (int r = registers - 1; r >= 0; --r)
-            if constexpr (n >= lanes) std::memcpy(static_cast<void*>(p + first(r, length)), part + r, sizeof(Register));
+            if constexpr (n >= lanes) storeWhole(p + first(r, length), part[r]);
             else if constexpr (n == 1) vmkm::store(p, T{part[r][0]});
             else {
                 _mm_storel_pi(reinterpret_cast<__m64*>(p), part[r]);

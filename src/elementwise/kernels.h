@@ -21,10 +21,6 @@ template <class T> const T* after(std::ptrdiff_t elements, const T* source) { re
 template <class T, int N> [[gnu::always_inline]] inline const auto& after(std::ptrdiff_t, const Row<T, N>& row) { return row.tail; }
 template <std::floating_point T> T after(std::ptrdiff_t, T number) { return number; }
 
-template <class T, class Vector> [[gnu::always_inline]] inline void storeWhole(T* dst, const Vector& vector) {
-    std::memcpy(static_cast<void*>(dst), &vector, sizeof vector);
-}
-
 template <int N, class Op, class T, class... Sources> [[gnu::always_inline]] inline void combine(Op op, T* dst, const Sources&... source) {
     constexpr int lanes = Row<T, N>::lanes;
     storeWhole(dst, Vector<T, lanes>(op(head<lanes>(source)...)));

@@ -121,66 +121,6 @@ template <bool streamed, class T> [[gnu::noinline]] void transposeLarge(Matrix<c
     }
 }
 
-// Writes past the caches, in whole lines. What does not fill one goes through the caches, to meet its neighbours there.
-inline void stream(char* to, const char* from, std::ptrdiff_t bytes) {
-    constexpr std::ptrdiff_t line = 64;
-    std::ptrdiff_t at = std::min<std::ptrdiff_t>(bytes, -reinterpret_cast<std::uintptr_t>(to) % line);
-    if (at) std::memcpy(to, from, at);
-    for (; at + line <= bytes; at += line)
-        for (int part = 0; part < line; part += 16)
-            _mm_stream_si128(reinterpret_cast<__m128i*>(to + at + part),
-                             _mm_loadu_si128(reinterpret_cast<const __m128i*>(from + at + part)));
-    if (at < bytes) std::memcpy(to + at, from + at, bytes - at);
-}
-
-// In which blocks a matrix is streamed through a buffer, as measured; none where that takes longer.
-constexpr std::ptrdiff_t bufferBytes = 12 << 10;
-template <class T> Shape bufferedBlock(const Matrix<const T>& src, const Matrix<T>& dst, Shape shape) {
-    constexpr std::ptrdiff_t size = sizeof(T), line = 64;
-    constexpr int32_t lineOfColumns = line / size;
-    if (dst.rowStride % 16 && shape.elements() * size <= bufferBytes) return shape;
-    if (shape.width * size > 4096 && shape.height * 16 * size <= bufferBytes) return {lineOfColumns, shape.height};
-    // The lines of a column get in each other's way in the caches.
-    if (src.rowStride % (size == 4 ? 1024 : 4096) == 0) return {lineOfColumns, 64};
-    return {0, 0};
-}
-template <class T> [[gnu::noinline]] void transposeBuffered(Matrix<const T> src, Matrix<T> dst, Shape shape, Shape block) {
-    constexpr std::ptrdiff_t size = sizeof(T), line = 64;
-    alignas(line) char buffer[bufferBytes];
-    // From the second one on, blocks begin where lines do.
-    const auto firstEnd = [](const void* base, int32_t length, int32_t all) {
-        return length - (length < all ? static_cast<std::ptrdiff_t>(reinterpret_cast<std::uintptr_t>(base) % line / size) : 0);
-    };
-    const std::ptrdiff_t ahead = block.height < shape.height ? block.height * src.rowStride
-                                 : block.width < shape.width ? 2 * line
-                                                             : shape.height * src.rowStride;
-    std::ptrdiff_t right = firstEnd(src.base, block.width, shape.width);
-    for (std::ptrdiff_t done = 0; done < shape.width; done = right, right += block.width) {
-        const std::ptrdiff_t columns = std::max(side, std::min<std::ptrdiff_t>(right, shape.width) - done);
-        const std::ptrdiff_t left = std::min(done, shape.width - columns);
-        std::ptrdiff_t bottom = firstEnd(dst.base, block.height, shape.height);
-        for (std::ptrdiff_t above = 0; above < shape.height; above = bottom, bottom += block.height) {
-            const std::ptrdiff_t rows = std::max(side, std::min<std::ptrdiff_t>(bottom, shape.height) - above);
-            const std::ptrdiff_t top = std::min(above, shape.height - rows), run = rows * size;
-            const Matrix<T> image{reinterpret_cast<T*>(buffer), run, size};
-            for (std::ptrdiff_t i = 0; i < rows; i += side) {
-                const std::ptrdiff_t row = std::min(i, rows - side);
-                for (int r = 0; r < side; ++r)
-                    for (std::ptrdiff_t at = 0; at < columns * size; at += line)
-                        _mm_prefetch(reinterpret_cast<const char*>(src.at(top + row + r, left)) + ahead + at, _MM_HINT_T1);
-                for (std::ptrdiff_t j = 0; j < columns; j += side) {
-                    const std::ptrdiff_t column = std::min(j, columns - side);
-                    transposePiece<side, side>(src.at(top + row, left + column), src.rowStride, image.at(column, row), run);
-                }
-            }
-            char* const to = reinterpret_cast<char*>(dst.at(left, top));
-            if (run == dst.rowStride) stream(to, buffer, columns * run);
-            else
-                for (std::ptrdiff_t j = 0; j < columns; ++j) stream(to + j * dst.rowStride, buffer + j * run, run);
-        }
-    }
-}
-
 // Calls `transpose` for each matrix. A loop over small ones shows unless it takes several at a time.
 template <int atOnce = 1, class Source, class Target, class Transpose>
 void transposeEach(const Source& source, const Target& target, std::ptrdiff_t count, Transpose transpose) {
@@ -257,6 +197,16 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 }
 (std::make_integer_sequence<int, (longest<Source> - 1) * (longest<Source> - 1)>{});
 
+template <class Source, class Target>
+[[gnu::noinline]] void transposeLargeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
+    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
+        const bool shortRuns = to.rowStride % 16 && shape.elements() * sizeof(*to.base) <= 8192;  // which the caches put together faster
+        if (streamed(shape) && !shortRuns) transposeLarge<true>(from, to, shape);
+        else transposeLarge<false>(from, to, shape);
+    });
+    _mm_sfence();  // the caller's later stores come after the streamed ones
+}
+
 // The exports below use it for two strided operands, and for two with a pointer per object.
 template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
@@ -275,13 +225,7 @@ template <class Source, class Target>
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
     if (shape.elements() * size <= small)
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
-    transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
-        if (!streamed(shape)) return transposeLarge<false>(from, to, shape);
-        const Shape block = bufferedBlock(from, to, shape);
-        if (block.width) transposeBuffered(from, to, shape, block);
-        else transposeLarge<true>(from, to, shape);
-    });
-    _mm_sfence();  // the caller's later stores come after the streamed ones
+    transposeLargeMatrices(src, dst, shape, count, streamed);
 }
 template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
 template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);

@@ -28,9 +28,8 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
     const auto d = asArray(o.d);
     int k = 0;
     for (; k + lanes <= count; k += lanes) {
-        const auto next = [k](const auto& array) { return members(array, k, groupOf<lanes>(lanes)); };
         const auto read = [&]<int size>(Value * elements, const auto& array, int begin = 0) __attribute__((always_inline)) {
-            loadAdjacent<size, lanes, T>(elements, [from = next(array), begin](int l) { return from[l].base + begin; });
+            loadAdjacent<size, lanes, T>(elements, [from = array.from(k), begin](int l) { return from.member(l).base + begin; });
         };
         Value added[results], totals[results];
         if constexpr (each.vector) read.template operator()<terms>(vector, x);
@@ -44,7 +43,7 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
             if constexpr (each.hasAdded) products.added = added[i];
             totals[i] = products.template sum<orders.of(i == results - 1), each.hasAdded>();
         });
-        storeAdjacent<results, lanes, T>(totals, [to = next(d)](int l) { return to[l].base; });
+        storeAdjacent<results, lanes, T>(totals, [to = d.from(k)](int l) { return to.member(l).base; });
     }
     return count - k;
 }
@@ -81,7 +80,7 @@ template <RowOrders orders, int terms, int results, bool hasAdded, auto* others,
             if constexpr (hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
             totals[r] = products.template sum<orders.usual, hasAdded>();
         });
-        for (int r = 0; r < results; ++r) std::memcpy(static_cast<void*>(d + 4 * r), totals + r, sizeof(Value));
+        for (int r = 0; r < results; ++r) storeWhole(d + 4 * r, totals[r]);
         if (eachAdded) b += 4 * results;
     }
     return count - k;
