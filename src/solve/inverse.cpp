@@ -61,7 +61,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
         using Real = Side<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
-        IndexOf<Real> rows[n];
+        Index<Real> rows[n];
         const unsigned out = objectsIn(invertWithColumns(a, inverse, rows));
         if (!out)
             storeMatrices(inverse, destination, Constant<n>{}, Constant<n>{},

@@ -22,7 +22,6 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     using ForOne = LUSolver<T, elements, array, false>;
-    static constexpr int leastKnown = shared ? 3 : 1;
     template <class Real> struct Factors {
         KnownRows<Real> rows;          // in the order of the pivots
         int32_t places[largestKnown];  // of one matrix for all systems, whose diagonal has the reciprocals of the pivots
@@ -83,14 +82,14 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         if constexpr (shared && B::lanes > 1) loadInOrder(n, x, b, [&](int i) { return place(pivotOrder[0], i); });
         else loadInOrders(n, x, b, pivotOrder);
     }
-    template <class M, class Pivots> struct RowsInOrder {
+    template <class M, class Pivots> struct PivotedRowsInPlace {
         M matrix;
         Pivots pivotOrder;
 
         auto operator[](int i) const { return rowInPlace<elements>(matrix, place(pivotOrder, i)); }
     };
     template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& pivotOrder) {
-        return RowsInOrder<M, Pivots>{matrix, pivotOrder};
+        return PivotedRowsInPlace<M, Pivots>{matrix, pivotOrder};
     }
     template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         const auto productsOf = [&](const auto& row, int first, int end) {

@@ -162,11 +162,7 @@ template <class T, class Rows>
 }
 // and one in doubt, with each column in its own unit.
 template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, AdjacentRow<T> multiples, int height, int width) {
-    T* const units = static_cast<T*>(__builtin_alloca(width * sizeof(T)));
-    toUnits(a, units, height, width);
-    const bool dependent = decomposeAlone<T>(a, multiples, height, width, true);
-    fromUnits(a, units, width);
-    return dependent;
+    return inUnits<T>(a, height, width, [&](const T*) { return decomposeAlone<T>(a, multiples, height, width, true); });
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
