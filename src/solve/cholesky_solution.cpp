@@ -28,7 +28,7 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
     template <class Real> struct Factors { KnownRows<Real> rows; };
 
     template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
-        loadMatrices<Part::lowerTriangle>(rows, from, n, n);
+        loadMatrices(rows, from, n, ToDiagonal{});
     }
 
     template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
@@ -81,8 +81,7 @@ template <class A, class X> struct CholeskyBackSubst {
     static constexpr bool shared = X::array && !A::array;  // one factor for many right-hand sides
     template <class D>
     using ChecksOf = std::conditional_t<shared && std::is_same_v<D, PerObject>,
-                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>,
-                                        Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>>;
+                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>, SquareChecks>;
 
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,

@@ -5,6 +5,7 @@
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/together.h"
+#include "frame/checks.h"
 
 // Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant up to 6, where
 // everything stays in registers, and a number elsewhere.
@@ -12,6 +13,8 @@ namespace vmkm {
 
 constexpr int largestKnown = 6, largestInBuffer = 32;
 constexpr bool isKnown(int order) { return order >= 3 && order <= largestKnown; }
+
+using SquareChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>;
 
 // Rows of numbers, each with its own place: buffer[i][j]. They are not cleared, which would take as long as small matrices do.
 template <class Real, class Height, class Width = Height> class Buffer {
@@ -43,25 +46,22 @@ template <class M, class Value> [[gnu::always_inline]] inline void exchange(cons
     x = choose(where, y, x), y = choose(where, old, y);
 }
 
-enum class Part { whole, lowerTriangle };
+// Rows of so many elements, or of those up to the diagonal.
+struct ToDiagonal {};
+template <class I, class Width> constexpr Width lengthOf(I, Width width) { return width; }
+template <class I> constexpr auto lengthOf(I row, ToDiagonal) { return next(row); }
 
-template <Part part = Part::whole, class Matrices, class Members, class Height, class Width>
+template <class Matrices, class Members, class Height, class Width>
 [[gnu::always_inline]] inline void loadMatrices(Matrices& a, const Members& from, Height height, Width width) {
     forEachBelow(
-        height, [&](auto i) __attribute__((always_inline)) {
-            if constexpr (part == Part::whole) loadRow(a[i], from, i, width);
-            else loadRow(a[i], from, i, next(i));
-        });
+        height, [&](auto i) __attribute__((always_inline)) { loadRow(a[i], from, i, lengthOf(i, width)); });
 }
 
 // Row i goes to row place(i), a number or a function of the member.
-template <Part part = Part::whole, class Matrices, class Members, class Height, class Width, class Row>
+template <class Matrices, class Members, class Height, class Width, class Row>
 [[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, Height height, Width width, const Row& place) {
     forEachBelow(
-        height, [&](auto i) __attribute__((always_inline)) {
-            if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
-            else storeRow(a[i], to, place(i), next(i));
-        });
+        height, [&](auto i) __attribute__((always_inline)) { storeRow(a[i], to, place(i), lengthOf(i, width)); });
 }
 
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
@@ -99,14 +99,16 @@ template <class T, class Rows, class Use> [[gnu::always_inline]] inline auto inU
     return result;
 }
 
-// In the caller's memory, for orders that are too large for a buffer.
-template <Elements elements, Part part = Part::whole, class Source, class Destination>
-void copyInPlace(const Source& src, const Destination& dst, int height, int width) {
+// The rows of a copy in the caller's memory, for orders that are too large for a buffer.
+template <Elements elements, class Source, class Destination, class Width>
+auto copiedRows(const Source& src, const Destination& dst, int height, Width width) {
+    const RowsInPlace<elements, Destination> rows{dst};
     for (int i = 0; i < height; ++i) {
         const auto from = rowInPlace<elements>(src, i);
-        const auto to = rowInPlace<elements>(dst, i);
-        for (int j = 0; j < (part == Part::whole ? width : i + 1); ++j) to[j] = from[j];
+        const auto to = rows[i];
+        for (int j = 0; j < lengthOf(i, width); ++j) to[j] = from[j];
     }
+    return rows;
 }
 
 // The size of a matrix, or of its system: an order, which is a constant where it is known, or a shape.

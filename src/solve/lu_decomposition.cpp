@@ -191,16 +191,13 @@ template <class A> struct LUDecomp {
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
                                                                 typename A::template Operand<D, T> dst, SquareShape shape,
                                                                 CountOf<A> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, dst))
-            return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination)
             __attribute__((always_inline)) {
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
-                const auto dst = destination.member(k);
-                copyInPlace<how>(source.member(k), dst, n, n);
+                const auto dst = copiedRows<how>(source.member(k), destination.member(k), n, n).matrix;
                 for (int i = 0; i < n; ++i) store(pivots.member(k).at(0, i), i);
                 const PivotedInPlace<how, std::remove_const_t<decltype(dst)>> a{dst, {pivots.member(k).base}};
                 return isSingular<T>(a, shape.order) ? vmkmErrSingularMatrix : vmkmOk;

@@ -114,9 +114,7 @@ template <class A, class X> struct LUBackSubst {
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<const int32_t> pivotOrder,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, src2, dst))
-            return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots)
             __attribute__((always_inline)) {

@@ -202,8 +202,7 @@ template <class X> struct QRDecomp {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) {
-                const RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
-                copyInPlace<how>(source.member(k), rows.matrix, shape.height, shape.width);
+                const auto rows = copiedRows<how>(source.member(k), destination.member(k), shape.height, shape.width);
                 return isDependent<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
             });
         };
