@@ -55,7 +55,7 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
         using Real = Side<T, Source::lanes>;
         constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
         Buffer<Real, Order> a(n, n);
-        loadMatrices<Part::lowerTriangle>(a, src, n, n);
+        loadMatrices(a, src, n, ToDiagonal{});
         const unsigned out = [&]() -> unsigned {
             if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
                 if (careful) return decomposeInUnits<by, T>(a, n);
@@ -64,7 +64,7 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
             if constexpr (Source::lanes == fullLanes<T>) asm volatile("" : : "x"(a[n - 1][n - 1]));
             return objectsIn(failed);
         }();
-        if (!out) storeMatrices<Part::lowerTriangle>(a, dst, n, n, [](auto i) { return i; });
+        if (!out) storeMatrices(a, dst, n, ToDiagonal{}, [](auto i) { return i; });
         return out;
     }
 };
@@ -76,16 +76,14 @@ template <class X> struct CholeskyDecomp {
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
                                                                 typename X::template Operand<D, T> dst, SquareShape shape,
                                                                 CountOf<X> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, dst)) return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination)
             __attribute__((always_inline)) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
             return oneByOne(objects, [&](int k) {
-                RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
-                copyInPlace<how, Part::lowerTriangle>(source.member(k), rows.matrix, n, n);
+                const auto rows = copiedRows<how>(source.member(k), destination.member(k), n, ToDiagonal{});
                 return decomposeInUnits<by, T>(rows, n) ? vmkmErrNotPositiveDefinite : vmkmOk;
             });
         };

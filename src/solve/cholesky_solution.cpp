@@ -23,16 +23,12 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
     return Back::lastFirst;
 }
 
-template <class T, Elements elements, bool array, bool shared> struct CholeskySolver {
+template <class T, Elements elements, bool array, bool shared> struct CholeskySolver : RowsInOrder {
     using ForOne = CholeskySolver;
-    static constexpr int leastKnown = shared ? 3 : 1;
     template <class Real> struct Factors { KnownRows<Real> rows; };
 
     template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
-        loadMatrices<Part::lowerTriangle>(rows, from, n, n);
-    }
-    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
-        loadInOrder(x, n, b);
+        loadMatrices(rows, from, n, ToDiagonal{});
     }
 
     template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
@@ -60,7 +56,6 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         }
     }
 
-    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
     template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         constexpr Stepping by = array && elements == Elements::strided             ? Stepping{2, 2}
                                 : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
@@ -86,8 +81,7 @@ template <class A, class X> struct CholeskyBackSubst {
     static constexpr bool shared = X::array && !A::array;  // one factor for many right-hand sides
     template <class D>
     using ChecksOf = std::conditional_t<shared && std::is_same_v<D, PerObject>,
-                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>,
-                                        Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>>;
+                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>, SquareChecks>;
 
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,

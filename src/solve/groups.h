@@ -5,6 +5,7 @@
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/together.h"
+#include "frame/checks.h"
 
 // Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant up to 6, where
 // everything stays in registers, and a number elsewhere.
@@ -12,6 +13,8 @@ namespace vmkm {
 
 constexpr int largestKnown = 6, largestInBuffer = 32;
 constexpr bool isKnown(int order) { return order >= 3 && order <= largestKnown; }
+
+using SquareChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>;
 
 // Rows of numbers, each with its own place: buffer[i][j]. They are not cleared, which would take as long as small matrices do.
 template <class Real, class Height, class Width = Height> class Buffer {
@@ -27,34 +30,38 @@ template <class Real, int height, int width> class Buffer<Real, Constant<height>
     Real all[height][width];
 
 public:
-    Buffer(Constant<height>, Constant<width>) {}
+    Buffer(Constant<height> = {}, Constant<width> = {}) {}
     Real* operator[](std::ptrdiff_t i) { return all[i]; }
     const Real* operator[](std::ptrdiff_t i) const { return all[i]; }
 };
 
-template <class Real> struct KnownRows : Buffer<Real, Constant<largestKnown>> {
-    KnownRows() : Buffer<Real, Constant<largestKnown>>({}, {}) {}
-};
+template <class Real> using KnownRows = Buffer<Real, Constant<largestKnown>>;
 
-enum class Part { whole, lowerTriangle };
+// The number of a row or column, of each matrix.
+template <class Real> using Index = std::conditional_t<lanesOf<Real> == 1, int, Mask<Real>>;
 
-template <Part part = Part::whole, class Matrices, class Members, class Height, class Width>
+// Exchanges them where the mask holds.
+template <class M, class Value> [[gnu::always_inline]] inline void exchange(const M& where, Value& x, Value& y) {
+    const Value old = x;
+    x = choose(where, y, x), y = choose(where, old, y);
+}
+
+// Rows of so many elements, or of those up to the diagonal.
+struct ToDiagonal {};
+template <class I, class Width> constexpr Width lengthOf(I, Width width) { return width; }
+template <class I> constexpr auto lengthOf(I row, ToDiagonal) { return next(row); }
+
+template <class Matrices, class Members, class Height, class Width>
 [[gnu::always_inline]] inline void loadMatrices(Matrices& a, const Members& from, Height height, Width width) {
     forEachBelow(
-        height, [&](auto i) __attribute__((always_inline)) {
-            if constexpr (part == Part::whole) loadRow(a[i], from, i, width);
-            else loadRow(a[i], from, i, next(i));
-        });
+        height, [&](auto i) __attribute__((always_inline)) { loadRow(a[i], from, i, lengthOf(i, width)); });
 }
 
 // Row i goes to row place(i), a number or a function of the member.
-template <Part part = Part::whole, class Matrices, class Members, class Height, class Width, class Row>
+template <class Matrices, class Members, class Height, class Width, class Row>
 [[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, Height height, Width width, const Row& place) {
     forEachBelow(
-        height, [&](auto i) __attribute__((always_inline)) {
-            if constexpr (part == Part::whole) storeRow(a[i], to, place(i), width);
-            else storeRow(a[i], to, place(i), next(i));
-        });
+        height, [&](auto i) __attribute__((always_inline)) { storeRow(a[i], to, place(i), lengthOf(i, width)); });
 }
 
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {
@@ -68,44 +75,40 @@ template <class Real, class Matrices> Real largestElement(Matrices& a, int heigh
     return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
 }
 
-template <class T> bool areOnes(const T* numbers, int count) {
-    return std::all_of(numbers, numbers + count, [](T x) { return x == 1; });
-}
-// Divides each column of a matrix by its own unit: a power of two, for which its elements are neither so small that their reciprocals
-// overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there may be small ones.
-template <class T, class Rows> void toUnits(Rows& a, T* units, int height, int width) {
+// Calls use(units) while each column of a matrix is divided by its own unit: a power of two, for which its elements are neither so small
+// that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there
+// may be small ones. Of the factors that `use` leaves, only the upper one is in these units.
+template <class T, class Rows, class Use> [[gnu::always_inline]] inline auto inUnits(Rows& a, int height, int width, const Use& use) {
     constexpr T huge = std::numeric_limits<T>::max() / 16;
+    T* const units = static_cast<T*>(__builtin_alloca(2 * width * sizeof(T)));
+    T* const reciprocals = units + width;
+    const auto forRows = [&](const auto& step, bool upper) __attribute__((always_inline)) {
+        for (int i = 0; i < height; ++i) {
+            const auto row = a[i];
+            for (int j = upper ? i : 0; j < width; ++j) step(row, j);
+        }
+    };
     std::fill_n(units, width, T{});
-    for (int i = 0; i < height; ++i) {
-        const auto row = a[i];
-        for (int j = 0; j < width; ++j) units[j] = larger(magnitude(T(row[j])), units[j]);
-    }
+    forRows([&](const auto& row, int j) { units[j] = larger(magnitude(T(row[j])), units[j]); }, false);
     for (int j = 0; j < width; ++j) units[j] = units[j] < 1 ? powerOfTwo(units[j]) : units[j] < huge ? 1 : 16;
-    if (areOnes(units, width)) return;
-    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
-    for (int i = 0; i < height; ++i) {
-        const auto row = a[i];
-        for (int j = 0; j < width; ++j) row[j] = row[j] * units[j];
-    }
-    for (int j = 0; j < width; ++j) units[j] = 1 / units[j];
-}
-// Of its factors, only the upper one is in these units.
-template <class T, class Rows> void fromUnits(Rows& a, const T* units, int width) {
-    if (areOnes(units, width)) return;
-    for (int i = 0; i < width; ++i) {
-        const auto row = a[i];
-        for (int j = i; j < width; ++j) row[j] = row[j] * units[j];
-    }
+    if (std::all_of(units, reciprocals, [](T unit) { return unit == 1; })) return use(units);
+    for (int j = 0; j < width; ++j) reciprocals[j] = 1 / units[j];
+    forRows([&](const auto& row, int j) { row[j] = row[j] * reciprocals[j]; }, false);
+    const auto result = use(units);
+    forRows([&](const auto& row, int j) { row[j] = row[j] * units[j]; }, true);
+    return result;
 }
 
-// In the caller's memory, for orders that are too large for a buffer.
-template <Elements elements, Part part = Part::whole, class Source, class Destination>
-void copyInPlace(const Source& src, const Destination& dst, int height, int width) {
+// The rows of a copy in the caller's memory, for orders that are too large for a buffer.
+template <Elements elements, class Source, class Destination, class Width>
+auto copiedRows(const Source& src, const Destination& dst, int height, Width width) {
+    const RowsInPlace<elements, Destination> rows{dst};
     for (int i = 0; i < height; ++i) {
         const auto from = rowInPlace<elements>(src, i);
-        const auto to = rowInPlace<elements>(dst, i);
-        for (int j = 0; j < (part == Part::whole ? width : i + 1); ++j) to[j] = from[j];
+        const auto to = rows[i];
+        for (int j = 0; j < lengthOf(i, width); ++j) to[j] = from[j];
     }
+    return rows;
 }
 
 // The size of a matrix, or of its system: an order, which is a constant where it is known, or a shape.

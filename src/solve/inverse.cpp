@@ -7,7 +7,8 @@ namespace {
 
 // Scaled, which only a single matrix can be, it is right for any.
 template <class Real, class Source, class Destination>
-unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
+[[gnu::noinline]] unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source,
+                                               const Destination& destination) {
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
@@ -61,7 +62,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
         using Real = Side<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
-        IndexOf<Real> rows[n];
+        Index<Real> rows[n];
         const unsigned out = objectsIn(invertWithColumns(a, inverse, rows));
         if (!out)
             storeMatrices(inverse, destination, Constant<n>{}, Constant<n>{},
@@ -87,20 +88,13 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
 };
 
-template <class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode invertLarge(void* scratch, int n, const Source& source, const Destination& destination) {
-    const Elimination<typename Destination::Element> a(scratch, n);
-    return invertByElimination(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
-}
-
 constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
 
 template <class X> struct Inverse {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, scratch, dst)) return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
@@ -110,7 +104,10 @@ template <class X> struct Inverse {
                 algorithm;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
             return oneByOne(objects, [&](int k) {
-                return invertLarge(memory, shape.order, together<how>(source, k, Group<1>{}), together<how>(destination, k, Group<1>{}));
+                const auto from = together<how>(source, k, Group<1>{});
+                const auto to = together<how>(destination, k, Group<1>{});
+                const Elimination<T> a(memory, shape.order);
+                return invertByElimination(a, shape.order, true, from, to) ? vmkmErrSingularMatrix : vmkmOk;
             });
         };
         const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;

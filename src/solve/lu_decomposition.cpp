@@ -11,10 +11,10 @@ namespace {
 // Rows in a buffer, each matrix in the order of its pivots.
 template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
     static constexpr bool inRegisters = lanesOf<Real> > 1;
-    std::conditional_t<inRegisters, Mask<Real>, int> places[std::is_same_v<Order, int> ? largestInBuffer : largestKnown];
+    Index<Real> places[std::is_same_v<Order, int> ? largestInBuffer : largestKnown];
 
     explicit PivotedRows(Order n) : Buffer<Real, Order>(n, n) {
-        for (int i = 0; i < n; ++i) places[i] = std::remove_cvref_t<decltype(*places)>{} + i;
+        for (int i = 0; i < n; ++i) places[i] = Index<Real>{} + i;
     }
 
     void exchange(int k, int pivot, int n) {
@@ -30,13 +30,9 @@ template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
         for (int i = n - 1; i > k; --i) {
             const Mask<Real> chosen = isLarger[i] & !later;
             later = later | isLarger[i];
-            const auto exchangeChosen = [&](auto& x, auto& y) {
-                const auto old = x;
-                x = choose(chosen, y, x), y = choose(chosen, old, y);
-            };
-            exchangeChosen(places[k], places[i]);
+            vmkm::exchange(chosen, places[k], places[i]);
 #pragma GCC unroll 6
-            for (int j = 0; j < n; ++j) exchangeChosen((*this)[k][j], (*this)[i][j]);
+            for (int j = 0; j < n; ++j) vmkm::exchange(chosen, (*this)[k][j], (*this)[i][j]);
         }
     }
 };
@@ -132,15 +128,14 @@ template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned elimin
 }
 // for one matrix in doubt, with each column in its own unit,
 template <class T, class Rows> [[gnu::noinline]] bool isSingular(Rows& a, int n) {
-    T* const units = static_cast<T*>(__builtin_alloca(n * sizeof(T)));
-    toUnits(a, units, n, n);
-    eliminateByCall<T>(a, n);
-    // In small columns beside larger ones, a pivot also has to exceed what rounding leaves of equal columns.
-    const T largest = *std::max_element(units, units + n);
-    bool singular = false;
-    for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
-    fromUnits(a, units, n);
-    return singular;
+    return inUnits<T>(a, n, n, [&](const T* units) {
+        eliminateByCall<T>(a, n);
+        // In small columns beside larger ones, a pivot also has to exceed what rounding leaves of equal columns.
+        const T largest = *std::max_element(units, units + n);
+        bool singular = false;
+        for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+        return singular;
+    });
 }
 // and for several of any order, which are transposed.
 template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Real> a, int n, int (*places)[lanesOf<Real>]) {
@@ -196,16 +191,13 @@ template <class A> struct LUDecomp {
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
                                                                 typename A::template Operand<D, T> dst, SquareShape shape,
                                                                 CountOf<A> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, dst))
-            return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination)
             __attribute__((always_inline)) {
             if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
             return oneByOne(objects, [&](int k) {
-                const auto dst = destination.member(k);
-                copyInPlace<how>(source.member(k), dst, n, n);
+                const auto dst = copiedRows<how>(source.member(k), destination.member(k), n, n).matrix;
                 for (int i = 0; i < n; ++i) store(pivots.member(k).at(0, i), i);
                 const PivotedInPlace<how, std::remove_const_t<decltype(dst)>> a{dst, {pivots.member(k).base}};
                 return isSingular<T>(a, shape.order) ? vmkmErrSingularMatrix : vmkmOk;

@@ -22,7 +22,6 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     using ForOne = LUSolver<T, elements, array, false>;
-    static constexpr int leastKnown = shared ? 3 : 1;
     template <class Real> struct Factors {
         KnownRows<Real> rows;          // in the order of the pivots
         int32_t places[largestKnown];  // of one matrix for all systems, whose diagonal has the reciprocals of the pivots
@@ -83,14 +82,14 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         if constexpr (shared && B::lanes > 1) loadInOrder(n, x, b, [&](int i) { return place(pivotOrder[0], i); });
         else loadInOrders(n, x, b, pivotOrder);
     }
-    template <class M, class Pivots> struct RowsInOrder {
+    template <class M, class Pivots> struct PivotedRowsInPlace {
         M matrix;
         Pivots pivotOrder;
 
         auto operator[](int i) const { return rowInPlace<elements>(matrix, place(pivotOrder, i)); }
     };
     template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& pivotOrder) {
-        return RowsInOrder<M, Pivots>{matrix, pivotOrder};
+        return PivotedRowsInPlace<M, Pivots>{matrix, pivotOrder};
     }
     template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         const auto productsOf = [&](const auto& row, int first, int end) {
@@ -115,9 +114,7 @@ template <class A, class X> struct LUBackSubst {
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<const int32_t> pivotOrder,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> many) {
-        using enum Check;
-        if (const auto failure = Checks<nulls, counts, sizes, strides, offsets>::failure({shape, many}, src, pivotOrder, src2, dst))
-            return failure;
+        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots)
             __attribute__((always_inline)) {

@@ -162,11 +162,7 @@ template <class T, class Rows>
 }
 // and one in doubt, with each column in its own unit.
 template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, AdjacentRow<T> multiples, int height, int width) {
-    T* const units = static_cast<T*>(__builtin_alloca(width * sizeof(T)));
-    toUnits(a, units, height, width);
-    const bool dependent = decomposeAlone<T>(a, multiples, height, width, true);
-    fromUnits(a, units, width);
-    return dependent;
+    return inUnits<T>(a, height, width, [&](const T*) { return decomposeAlone<T>(a, multiples, height, width, true); });
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
@@ -206,8 +202,7 @@ template <class X> struct QRDecomp {
             if (Buffer<T, int>::fits(shape.height, shape.width))
                 return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
             return oneByOne(objects, [&](int k) {
-                const RowsInPlace<how, decltype(destination.member(k))> rows{destination.member(k)};
-                copyInPlace<how>(source.member(k), rows.matrix, shape.height, shape.width);
+                const auto rows = copiedRows<how>(source.member(k), destination.member(k), shape.height, shape.width);
                 return isDependent<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
             });
         };

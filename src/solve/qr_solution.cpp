@@ -29,18 +29,14 @@ template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::alw
     return sum;
 }
 
-template <class T, Elements elements, bool shared> struct QRSolver {
+template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
     using ForOne = QRSolver<T, Elements::adjacent, false>;
-    static constexpr int leastKnown = shared ? 3 : 1;
     static constexpr const DotOrders& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
                                                : shared                      ? nextRowFirst
                                                                              : lastRowFirst;
 
     template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
         loadMatrices(rows, from, equations(size), unknowns(size));
-    }
-    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
-        loadInOrder(x, n, b);
     }
 
     template <class Real> struct Factors {
@@ -84,7 +80,6 @@ template <class T, Elements elements, bool shared> struct QRSolver {
         }
     }
 
-    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
     template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
         const auto [width, height] = shape;
         const auto at = [&](int i, int j) -> Element { return rows[i][j]; };

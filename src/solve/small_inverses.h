@@ -1,6 +1,4 @@
 #pragma once
-#include <concepts>
-
 #include "arithmetic/inverse4.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
@@ -103,33 +101,24 @@ inline std::pair<double, float> invert4InDouble(const SquareOf<float, 4>& a, Squ
     return {result.determinant, larger(largest[0], largest[1])};
 }
 
-template <class Real> struct IndicesOf { using Type = Mask<Real>; };
-template <std::floating_point T> struct IndicesOf<T> { using Type = int; };
-template <class Real> using IndexOf = typename IndicesOf<Real>::Type;
-
 // Order 1, and orders 5 and 6: the elimination of elimination.h, with columns exchanged in registers, which takes half the time here. Row
 // k of what comes out belongs to columns[k].
 template <class Value, int n>
-[[gnu::noinline]] Mask<Value> invertWithColumns(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse,
-                                                IndexOf<Value> (&columns)[n]) {
+[[gnu::noinline]] Mask<Value> invertWithColumns(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse, Index<Value> (&columns)[n]) {
     SquareOf<Value, n> a = matrix;
     Pivots<Value> pivots(n, largestOf(a));
-    for (int k = 0; k < n; ++k) columns[k] = IndexOf<Value>{} + k;
+    for (int k = 0; k < n; ++k) columns[k] = Index<Value>{} + k;
 #pragma GCC unroll 6
     for (int k = 0; k < n; ++k) {
         Mask<Value> isLarger[n];
-        const auto exchange = [&](int j, auto& x, auto& y) __attribute__((always_inline)) {
-            const auto old = x;
-            x = choose(isLarger[j], y, x), y = choose(isLarger[j], old, y);
-        };
         Value factors{};
 #pragma GCC unroll 6
         for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
 #pragma GCC unroll 6
         for (int j = k + 1; j < n; ++j) {
             isLarger[j] = magnitude(a[k][j]) > magnitude(a[k][k]);
-            exchange(j, a[k][k], a[k][j]);
-            exchange(j, columns[k], columns[j]);
+            exchange(isLarger[j], a[k][k], a[k][j]);
+            exchange(isLarger[j], columns[k], columns[j]);
         }
         const Value reciprocal = 1 / a[k][k];
         pivots.add(a[k][k], reciprocal, factors);
@@ -139,7 +128,7 @@ template <class Value, int n>
         for (int i = 0; i < n; ++i) {
             if (i == k) continue;
 #pragma GCC unroll 6
-            for (int j = k + 1; j < n; ++j) exchange(j, a[i][k], a[i][j]);
+            for (int j = k + 1; j < n; ++j) exchange(isLarger[j], a[i][k], a[i][j]);
             const Value multiple = a[i][k];
 #pragma GCC unroll 6
             for (int j = 0; j < n; ++j) a[i][j] = (j == k ? Value{} : a[i][j]) - multiple * a[k][j];

@@ -1,7 +1,7 @@
 #pragma once
 #include "solve/groups.h"
 
-// Solutions of linear systems with the result of a decomposition. A Solver has, for orders from its `leastKnown` to 6,
+// Solutions of linear systems with the result of a decomposition. A Solver has, for orders that are constants,
 //     Factors<Real>                            rows, and what is computed from them once
 //     loadFactors(order, factors, matrix...)
 //     solve(order, factors, b, x, matrix...)   from the members of b to numbers x
@@ -28,8 +28,8 @@ template <class Real, class Members, class Order>
 // `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` is for more equations than a buffer
 // takes.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
-    static constexpr int quickOrders = 4, leastKnown = Solver::leastKnown;
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
+    static constexpr int quickOrders = 4, leastKnown = haveOneMatrix ? 3 : 1;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     const Shared* shared;
@@ -81,12 +81,15 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
     }
 };
 
-// Reads right-hand sides whose order does not change.
-template <class X, class Order, class B> [[gnu::always_inline]] inline void loadInOrder(X x, Order n, const B& b) {
-    if constexpr (B::lanes > 1) loadRow(x, b, 0, n);
-    else
-        for (int i = 0; i < n; ++i) x[i] = load(b[0].at(0, i));
-}
+// What solvers have in common whose rows stay in their order.
+struct RowsInOrder {
+    template <class X, class B, class M> [[gnu::always_inline]] static void loadRightSides(int n, X x, const B& b, const M&) {
+        if constexpr (B::lanes > 1) loadRow(x, b, 0, n);
+        else
+            for (int i = 0; i < n; ++i) x[i] = load(b[0].at(0, i));
+    }
+    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
+};
 
 template <class Solver, Elements elements, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
