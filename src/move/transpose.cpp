@@ -85,7 +85,7 @@ template <class T> [[gnu::always_inline]] inline void transposeSmall(Matrix<cons
 // memory, which the processor would not foresee.
 template <bool streamed, class T> [[gnu::noinline]] void transposeLarge(Matrix<const T> src, Matrix<T> dst, Shape shape) {
     constexpr std::ptrdiff_t size = sizeof(T), band = 4096 / size;
-    const std::ptrdiff_t strip = shape.height <= 64 ? 64 : 32;
+    const std::ptrdiff_t strip = shape.height <= 64 && !(streamed && shape.width > band) ? 64 : 32;
     const std::ptrdiff_t lead = shape.height <= 128 ? 0 : reinterpret_cast<std::uintptr_t>(dst.base) % 64 / 16 * 16 / size;
     const bool gapless = src.rowStride == shape.width * size && shape.width <= band;
     for (std::ptrdiff_t left = 0; left < shape.width; left += band) {
@@ -180,8 +180,8 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeLargeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
     transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
-        const bool shortRuns = to.rowStride % 16 && shape.elements() * sizeof(*to.base) <= 8192;  // which the caches put together faster
-        if (streamed(shape) && !shortRuns) transposeLarge<true>(from, to, shape);
+        const bool shortRows = to.rowStride % 16 && shape.height * sizeof(*to.base) < 512;  // which the caches put together faster
+        if (streamed(shape) && !shortRows) transposeLarge<true>(from, to, shape);
         else transposeLarge<false>(from, to, shape);
     });
     _mm_sfence();  // the caller's later stores come after the streamed ones
