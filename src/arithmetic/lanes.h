@@ -24,9 +24,9 @@ template <class T, int lanes> using Side = typename SideBySide<T, lanes>::Type;
 
 // As many vectors as they have lanes: lanes and vectors exchanged.
 [[gnu::always_inline]] inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
-[[gnu::always_inline]] inline void transpose(Vector<double, 2>* v) {
-    const __m128d first = _mm_unpacklo_pd(v[0], v[1]);
-    v[1] = _mm_unpackhi_pd(v[0], v[1]), v[0] = first;
+template <class Pair> [[gnu::always_inline]] inline void transpose(Pair* v) {
+    const Pair first = __builtin_shufflevector(v[0], v[1], 0, 2);
+    v[1] = __builtin_shufflevector(v[0], v[1], 1, 3), v[0] = first;
 }
 
 // Elements 0 to n - 1 of each object, of which element j lies at `at(lane, j)`.

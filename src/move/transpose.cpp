@@ -14,38 +14,16 @@
 
 namespace vmkm::move {
 
-template <class T, int N> struct Square {
-    Vector<T, N> rows[N];
-
-    static Square load(const T* src, std::ptrdiff_t stride) {
-        Square square;
-        for (int i = 0; i < N; ++i) std::memcpy(&square.rows[i], static_cast<const void*>(shifted(src, i * stride)), sizeof square.rows[i]);
-        return square;
+// Past the caches. Only whole vectors need an alignment.
+template <class T, class Register> [[gnu::always_inline]] inline void stream(T* to, const Register& row, bool aligned) {
+    if (aligned) {
+        _mm_stream_si128(reinterpret_cast<__m128i*>(to), (__m128i)row);
+    } else {
+        long long halves[2];
+        std::memcpy(halves, &row, sizeof halves);
+        for (int h = 0; h < 2; ++h) _mm_stream_si64(reinterpret_cast<long long*>(to) + h, halves[h]);
     }
-    void store(T* dst, std::ptrdiff_t stride) const {
-        for (int i = 0; i < N; ++i) std::memcpy(static_cast<void*>(shifted(dst, i * stride)), &rows[i], sizeof rows[i]);
-    }
-    // Past the caches. Only whole vectors need an alignment.
-    void stream(T* dst, std::ptrdiff_t stride) const {
-        const bool aligned = (reinterpret_cast<std::uintptr_t>(dst) | stride) % 16 == 0;
-        for (int i = 0; i < N; ++i) {
-            T* const to = shifted(dst, i * stride);
-            if (aligned) {
-                _mm_stream_si128(reinterpret_cast<__m128i*>(to), (__m128i)rows[i]);
-            } else {
-                long long halves[2];
-                std::memcpy(halves, &rows[i], sizeof halves);
-                for (int h = 0; h < 2; ++h) _mm_stream_si64(reinterpret_cast<long long*>(to) + h, halves[h]);
-            }
-        }
-    }
-    Square transposed() const {
-        if constexpr (N == 2) return {{__builtin_shufflevector(rows[0], rows[1], 0, 2), __builtin_shufflevector(rows[0], rows[1], 1, 3)}};
-        Square result = *this;
-        if constexpr (N == 4) transpose(result.rows);
-        return result;
-    }
-};
+}
 
 // The largest square, of those that registers take, in `rows` x `columns` elements.
 template <class T> constexpr int squareIn(int rows, int columns) {
@@ -66,9 +44,13 @@ template <int rows, int columns, bool streamed = false, class T>
     } else if constexpr (N == 1) {
         store(dst, load(src));
     } else {
-        const auto square = Square<T, N>::load(src, srcStride).transposed();
-        if constexpr (streamed) square.stream(dst, dstStride);
-        else square.store(dst, dstStride);
+        Vector<T, N> square[N];
+        for (int i = 0; i < N; ++i) square[i] = loadWhole<Vector<T, N>>(shifted(src, i * srcStride));
+        transpose(square);
+        const bool aligned = (reinterpret_cast<std::uintptr_t>(dst) | dstStride) % 16 == 0;
+        for (int i = 0; i < N; ++i)
+            if constexpr (streamed) stream(shifted(dst, i * dstStride), square[i], aligned);
+            else storeWhole(shifted(dst, i * dstStride), square[i]);
     }
 }
 
@@ -103,7 +85,7 @@ template <class T> [[gnu::always_inline]] inline void transposeSmall(Matrix<cons
 // memory, which the processor would not foresee.
 template <bool streamed, class T> [[gnu::noinline]] void transposeLarge(Matrix<const T> src, Matrix<T> dst, Shape shape) {
     constexpr std::ptrdiff_t size = sizeof(T), band = 4096 / size;
-    const std::ptrdiff_t strip = shape.height <= 64 ? 64 : 32;
+    const std::ptrdiff_t strip = shape.height <= 64 && !(streamed && shape.width > band) ? 64 : 32;
     const std::ptrdiff_t lead = shape.height <= 128 ? 0 : reinterpret_cast<std::uintptr_t>(dst.base) % 64 / 16 * 16 / size;
     const bool gapless = src.rowStride == shape.width * size && shape.width <= band;
     for (std::ptrdiff_t left = 0; left < shape.width; left += band) {
@@ -200,8 +182,8 @@ template <class Source, class Target> constexpr auto gaplessKernels = []<int... 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeLargeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
     transposeEach(src, dst, count, [=](const auto& from, const auto& to) {
-        const bool shortRuns = to.rowStride % 16 && shape.elements() * sizeof(*to.base) <= 8192;  // which the caches put together faster
-        if (streamed(shape) && !shortRuns) transposeLarge<true>(from, to, shape);
+        const bool shortRows = to.rowStride % 16 && shape.height * sizeof(*to.base) < 512;  // which the caches put together faster
+        if (streamed(shape) && !shortRows) transposeLarge<true>(from, to, shape);
         else transposeLarge<false>(from, to, shape);
     });
     _mm_sfence();  // the caller's later stores come after the streamed ones
