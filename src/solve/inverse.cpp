@@ -7,8 +7,7 @@ namespace {
 
 // Scaled, which only a single matrix can be, it is right for any.
 template <class Real, class Source, class Destination>
-[[gnu::noinline]] unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source,
-                                               const Destination& destination) {
+unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
@@ -88,6 +87,12 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
 };
 
+template <class Source, class Destination>
+[[gnu::noinline]] vmkmStatusCode invertLarge(void* scratch, int n, const Source& source, const Destination& destination) {
+    const Elimination<typename Destination::Element> a(scratch, n);
+    return invertByElimination(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
+}
+
 constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
 
 template <class X> struct Inverse {
@@ -104,10 +109,7 @@ template <class X> struct Inverse {
                 algorithm;
             if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
             return oneByOne(objects, [&](int k) {
-                const auto from = together<how>(source, k, Group<1>{});
-                const auto to = together<how>(destination, k, Group<1>{});
-                const Elimination<T> a(memory, shape.order);
-                return invertByElimination(a, shape.order, true, from, to) ? vmkmErrSingularMatrix : vmkmOk;
+                return invertLarge(memory, shape.order, together<how>(source, k, Group<1>{}), together<how>(destination, k, Group<1>{}));
             });
         };
         const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;

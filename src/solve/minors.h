@@ -1,7 +1,9 @@
 #pragma once
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstddef>
+#include <ranges>
 
 #include "arithmetic/sums.h"
 #include "solve/groups.h"
@@ -81,14 +83,10 @@ template <std::size_t length> struct Expansion {
 
 template <int n, int size>
 constexpr auto setsOfRows = [] {
-    constexpr int sets = [] {
-        int count = 0;
-        for (unsigned rows = 0; rows < only(n); ++rows) count += std::popcount(rows) == size;
-        return count;
-    }();
-    std::array<unsigned, sets> result{};
-    for (unsigned rows = 0, next = 0; rows < only(n); ++rows)
-        if (std::popcount(rows) == size) result[next++] = rows;
+    constexpr auto all = std::views::iota(0u, only(n));
+    constexpr auto isOfSize = [](unsigned rows) { return std::popcount(rows) == size; };
+    std::array<unsigned, std::ranges::count_if(all, isOfSize)> result{};
+    std::ranges::copy_if(all, result.begin(), isOfSize);
     return result;
 }();
 

@@ -18,9 +18,9 @@ template <class Real, int n> struct Columns {
         for (int c = 0; c < n; ++c) result.column[c] = element(c);
         return result;
     }
-    template <class Keep> [[gnu::always_inline]] void scatter(const Keep& keep) const {
+    template <class Row> [[gnu::always_inline]] void storeTo(const Row& row, std::ptrdiff_t first) const {
 #pragma GCC unroll 4
-        for (int c = 0; c < n; ++c) keep(c, column[c]);
+        for (int c = 0; c < n; ++c) row[first + c] = column[c];
     }
     [[gnu::always_inline]] friend Columns operator+(const Columns& x, const Columns& y) {
         return gather([&](int c) __attribute__((always_inline)) { return x.column[c] + y.column[c]; });
@@ -51,16 +51,13 @@ template <Stepping by, class Columns, bool isFirst = false, class Real, class Ro
     const auto load = [&](const auto& row) __attribute__((always_inline)) {
         return Columns::gather([&](int c) __attribute__((always_inline)) { return Real(row[j + c]); });
     };
-    const auto store = [&](const Columns& columns, const auto& row) __attribute__((always_inline)) {
-        columns.scatter([&](int c, Real x) __attribute__((always_inline)) { row[j + c] = x; });
-    };
     const Columns before = isFirst ? Columns{} : load(multiples);
     const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
         Columns columns = load(row);
-        if (!isFirst) store(columns = Real(row[k - 1]) * before + columns, row);
+        if (!isFirst) (columns = Real(row[k - 1]) * before + columns).storeTo(row, j);
         return columns;
     };
-    if (!isFirst) store(before + load(a[k - 1]), a[k - 1]);
+    if (!isFirst) (before + load(a[k - 1])).storeTo(a[k - 1], j);
     const auto dot = sumIn<NumberOf<Real>, by>(
         height - k - 1,
         [&](std::ptrdiff_t i) __attribute__((always_inline)) {
@@ -69,7 +66,7 @@ template <Stepping by, class Columns, bool isFirst = false, class Real, class Ro
             return Real(row[k]) * columns;
         },
         reflected(a[k]));
-    store(coefficient * dot, multiples);
+    (coefficient * dot).storeTo(multiples, j);
 }
 
 // Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
