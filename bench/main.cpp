@@ -59,7 +59,7 @@ const struct {
     {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
     {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
     {std::regex("Mul_mav_32f/(2|2x3|3x2)|Mul_tava_32f/2|Mul_tva_64f/2"), "so few operations that the addresses of the members show"},
-    {std::regex("(Gaxpy_mva|Gaxpy_mvav|Mul_tva)_32f/(4|6|9)x3"), "no constant for the number of results: up to 6, they would add 45 KB"},
+    {std::regex("(Gaxpy_mva|Gaxpy_mvav|Mul_tva)_32f/(4|6|9)x3"), "no constant for the number of results: up to 6, they would add 160 KB"},
     {std::regex("Mul_(mva|mava)_(L|strided)_..f/3x4"), "only squares have kernels for lists and for strided vectors"},
     {std::regex("Mul_[mt]a?va?_..f/12|Gaxpy_.*/12"), "a size that is known at run time only"},
     {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},

@@ -41,7 +41,7 @@ template <class T, int n> struct WholeRow {
     }
 
     // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only:
-    // those of the last register in its first lanes, which are cheaper to reach.
+    // those of the last register in its first lanes, which are cheaper to reach. Rows of several registers are scattered then, not stored.
     template <class At> [[gnu::always_inline]] static WholeRow gather(const At& at) {
         const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) __attribute__((always_inline)) {
             return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};

@@ -88,7 +88,7 @@ private:
 
         if constexpr (!square && (listed || results == 1 || orders.differ())) return nullptr;
         else if constexpr (!sideBySide || A::array) {
-            // With a constant for all up to 6, a few would be 1.4 times faster, and the library 45 KB larger.
+            // With a constant for all up to 6, a few would be 1.4 times faster, and the library 160 KB larger.
             constexpr int known = square || results < fullLanes<T> || (terms * results == 6 && results < 4) ? results : 0;
             constexpr auto vectors = multiplyVectors<T, orders, terms, known, each, elements, Operands>;
             if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, terms, each, elements, vectors, Operands>;

@@ -183,7 +183,8 @@ template <int lanes> [[gnu::noinline, gnu::cold]] Group<lanes> groupWithout(unsi
     return group;
 }
 // Calls run(first, group), which returns those that are in doubt, for all members. Of a group with such, settle(members, first) computes
-// these alone; then it runs again for the others, which take the places of the settled ones.
+// these alone; then it runs again for the others, which take the places of the settled ones. None of these is in doubt then: what a member
+// is does not depend on its neighbours.
 template <int width, class Run, class Settle>
 [[gnu::always_inline]] inline void inSettledGroups(std::ptrdiff_t count, const Run& run, const Settle& settle) {
     unsigned settled = 0;  // members of the group at `first`
