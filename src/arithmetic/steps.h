@@ -47,15 +47,12 @@ template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.parti
 template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline auto sumOfKnown(const Term& term) {
     using Value = decltype(term(0));
     constexpr int whole = by.step ? n / by.step * by.step : 0, partials = whole ? by.partials : 1;
-    struct {
-        const Term& term;
-        [[gnu::always_inline]] Value operator[](int l) const {
-            // +0 changes nothing in a product that is the right operand of its first addition.
-            Value partial = whole == partials && partials < 8 && l && l >= partials / 2 ? term(l) : Value{} + term(l);
-            for (int k = l + partials; k < whole; k += partials) partial = partial + term(k);
-            return partial;
-        }
-    } const partial{term};
+    const auto partial = [&](int l) __attribute__((always_inline)) {
+        // +0 changes nothing in a product that is the right operand of its first addition.
+        Value sum = whole == partials && partials < 8 && l && l >= partials / 2 ? term(l) : Value{} + term(l);
+        for (int k = l + partials; k < whole; k += partials) sum = sum + term(k);
+        return sum;
+    };
     Value total = whole ? sum<partialsOrder<T, partials>()>(partial) : by.step ? Value{} : term(0);
     for (int k = by.step ? whole : 1; k < n; ++k) total = total + term(k);
     return total;
@@ -66,17 +63,12 @@ template <Stepping by, class Real, class Term>
 [[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
     if constexpr (lanesOf<Real> == 1) return sumIn<Real, by>(count, term, start);
     const std::ptrdiff_t whole = count - count % by.step;
-    struct {
-        const Real& start;
-        const Term& term;
-        std::ptrdiff_t end;
-        [[gnu::always_inline]] Real operator[](std::size_t l) const {
-            Real partial = l ? Real{} : start;
-            for (std::ptrdiff_t k = l; k < end; k += by.partials) partial = partial + term(k);
-            return partial;
-        }
-    } const partials{start, term, whole};
-    Real total = whole ? sum<partialsOrder<NumberOf<Real>, by.partials>()>(partials) : start;
+    const auto partial = [&](int l) __attribute__((always_inline)) {
+        Real sum = l ? Real{} : start;
+        for (std::ptrdiff_t k = l; k < whole; k += by.partials) sum = sum + term(k);
+        return sum;
+    };
+    Real total = whole ? sum<partialsOrder<NumberOf<Real>, by.partials>()>(partial) : start;
     for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
     return total;
 }

@@ -21,10 +21,11 @@ template <std::size_t length> struct Order {
         return at;
     }
     // Terms are 0 to 9, then a to z.
-    constexpr std::size_t term(std::size_t at) const { return text[at] <= '9' ? text[at] - '0' : text[at] - 'a' + 10; }
+    constexpr int term(std::size_t at) const { return text[at] <= '9' ? text[at] - '0' : text[at] - 'a' + 10; }
 };
 
-// The sum of `terms` in that order; a term is a number, or a vector that holds the same term of several sums.
+// The sum of `terms` in that order: a list, or a function that forms each term where it is added. A term is a number, or a vector that
+// holds the same term of several sums.
 template <Order order, std::size_t begin = 0, std::size_t end = sizeof(order.text) - 1, class Terms>
 [[gnu::always_inline]] inline auto sum(const Terms& terms) {
     constexpr std::size_t last = order.operandBefore(end);
@@ -33,6 +34,7 @@ template <Order order, std::size_t begin = 0, std::size_t end = sizeof(order.tex
         if constexpr (order.text[last - 1] == '-') return left - sum<order, last, end>(terms);
         else return left + sum<order, last, end>(terms);
     } else if constexpr (order.text[begin] == '(') return sum<order, begin + 1, end - 1>(terms);
+    else if constexpr (requires { terms(0); }) return terms(order.term(begin));
     else return terms[order.term(begin)];
 }
 

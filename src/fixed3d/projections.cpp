@@ -6,12 +6,10 @@ namespace vmkm {
 namespace {
 
 struct Camera {
-    static constexpr std::size_t arity = 3;
     From<Matrix4> projection, view, world;  // the world comes first: point * world * view * projection
 };
 
 struct Viewport {
-    static constexpr std::size_t arity = 4;
     float width, height, minZ, maxZ;
 
     // From -1..1 in x and y, which grows upwards, and 0..1 in z to places on the screen, where y grows downwards.

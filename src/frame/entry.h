@@ -8,11 +8,15 @@
 
 namespace vmkm {
 
-// How many of the flat C arguments a parameter of an implementation gathers.
-template <class Param> constexpr std::size_t arity = 1;
-template <class Param>
-    requires requires { Param::arity; }
-constexpr std::size_t arity<Param> = Param::arity;
+// How many of the flat C arguments a parameter of an implementation gathers: as many as it has members.
+struct Argument {
+    template <class T> operator T() const;
+};
+template <class Param, class... Members>
+constexpr std::size_t arity = [] {
+    if constexpr (requires { Param{Members{}..., Argument{}}; }) return arity<Param, Members..., Argument>;
+    else return sizeof...(Members);
+}();
 
 // The function behind an exported name: takes the flat C argument list and calls `implementation`,
 // whose parameters (operands, sizes, scalars) each gather the arguments that belong to them.

@@ -9,7 +9,6 @@
 namespace vmkm {
 
 struct Shape {
-    static constexpr std::size_t arity = 2;
     int32_t width, height;
 
     bool positive() const { return width > 0 && height > 0; }
@@ -17,34 +16,28 @@ struct Shape {
     std::ptrdiff_t elements() const { return std::ptrdiff_t{width} * height; }
 };
 struct Length {
-    static constexpr std::size_t arity = 1;
     int32_t length;
 
     operator Shape() const { return {length, 1}; }
 };
 struct SquareShape {
-    static constexpr std::size_t arity = 1;
     int32_t order;
 
     operator Shape() const { return {order, order}; }
 };
 struct Count {
-    static constexpr std::size_t arity = 1;
     int32_t objects;
 };
 struct Once {  // a function of single objects takes no count
-    static constexpr std::size_t arity = 0;
     static constexpr int32_t objects = 1;
 };
 
 template <class T> struct Scalar {
-    static constexpr std::size_t arity = 1;
     T value;
 
     Strided<const T> view(Shape) const { return {&value, 0, 0, 0}; }
 };
 template <class T> struct Dense {  // a plain array of results, or of objects without gaps
-    static constexpr std::size_t arity = 1;
     T* base;
 
     Strided<T> view(Shape stored) const {
@@ -55,31 +48,26 @@ template <class T> struct Dense {  // a plain array of results, or of objects wi
 
 struct Standard {
     template <class T> struct MatrixArray {
-        static constexpr std::size_t arity = 4;
         T* base;
         int32_t objStride, rowStride, elemStride;
         Strided<T> view(Shape) const { return {base, objStride, rowStride, elemStride}; }
     };
     template <class T> struct Matrix {
-        static constexpr std::size_t arity = 3;
         T* base;
         int32_t rowStride, elemStride;
         Strided<T> view(Shape) const { return {base, 0, rowStride, elemStride}; }
     };
     template <class T> struct VectorArray {
-        static constexpr std::size_t arity = 3;
         T* base;
         int32_t objStride, elemStride;
         Strided<T> view(Shape) const { return {base, objStride, 0, elemStride}; }
     };
     template <class T> struct Vector {
-        static constexpr std::size_t arity = 2;
         T* base;
         int32_t elemStride;
         Strided<T> view(Shape) const { return {base, 0, 0, elemStride}; }
     };
     template <class T> struct ScalarArray {
-        static constexpr std::size_t arity = 2;
         T* base;
         int32_t objStride;
         Strided<T> view(Shape) const { return {base, objStride, 0, 0}; }
@@ -89,19 +77,16 @@ struct Standard {
 // Single objects beside these arrays keep the standard description.
 struct PerObject : Standard {
     template <class T> struct MatrixArray {
-        static constexpr std::size_t arity = 4;
         T* const* table;
         int32_t offset, rowStride, elemStride;
         Tabled<T> view(Shape) const { return {table, 1, offset, rowStride, elemStride}; }
     };
     template <class T> struct VectorArray {
-        static constexpr std::size_t arity = 3;
         T* const* table;
         int32_t offset, elemStride;
         Tabled<T> view(Shape) const { return {table, 1, offset, 0, elemStride}; }
     };
     template <class T> struct ScalarArray {
-        static constexpr std::size_t arity = 2;
         T* const* table;
         int32_t offset;
         Tabled<T> view(Shape) const { return {table, 1, offset, 0, 0}; }
@@ -111,13 +96,11 @@ struct PerObject : Standard {
 // Constants beside these arrays keep the standard description.
 struct PerElement : Standard {
     template <class T> struct MatrixArray {
-        static constexpr std::size_t arity = 3;
         T* const* table;
         int32_t offset, objStride;
         Scattered<T> view(Shape stored) const { return {table, offset, objStride, stored.width, 1}; }
     };
     template <class T> struct Matrix {
-        static constexpr std::size_t arity = 2;
         T* const* table;
         int32_t offset;
         Scattered<T> view(Shape stored) const { return {table, offset, 0, stored.width, 1}; }

@@ -94,12 +94,6 @@ template <class T, class Use, class... Operands>
     else return use.template operator()<Elements::strided>();
 }
 
-// The same matrix, for a function that is not compiled where its caller has found out how the elements lie.
-template <Elements elements, class Matrix> Matrix known(Matrix matrix) {
-    if constexpr (elements == Elements::adjacent) matrix.elemStride = sizeof(*matrix.base);
-    return matrix;
-}
-
 // The rows of a matrix where they lie: row[j] reads and writes an element.
 template <class T> struct Place {
     T* address;

@@ -13,13 +13,6 @@ template <class Terms> struct Squares {
     [[gnu::always_inline]] Terms row(int i) const { return first.from(i * rowStride); }
 };
 
-// Terms that are formed when they are added.
-template <class Term> struct Formed {
-    Term term;
-    auto operator[](std::size_t i) const { return term(static_cast<int>(i)); }
-};
-template <class Term> Formed<Term> formed(const Term& term) { return {term}; }
-
 // A value whose additions happen where they stand: GCC else defers them, but not the loads, and runs out of registers.
 template <class Value> struct Prompt {
     Value value;
@@ -36,8 +29,7 @@ template <int n, int width, Order down, Order across> struct ByColumns {
     template <class T, int members>
     [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, T, members>>& squares) {
         return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
-            return sum<down>(formed([&](int i) { return Prompt{squares.row(i * width / n).template part<width, r>(i * width % n)}; }))
-                .value;
+            return sum<down>([&](int i) { return Prompt{squares.row(i * width / n).template part<width, r>(i * width % n)}; }).value;
         })));
     }
 };
@@ -46,7 +38,7 @@ template <int n, int width, Order down, Order across> struct ByColumns {
 template <int n, Order order> struct ByElements {
     template <class Squares> [[gnu::always_inline]] static auto of(const Squares& squares) {
         const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.row(i).template row<n>(0); });
-        return sum<order>(formed([&](int e) { return rows[e / n][e % n]; }));
+        return sum<order>([&](int e) { return rows[e / n][e % n]; });
     }
 };
 
@@ -55,12 +47,9 @@ template <int n, Order order> struct ByElements {
 template <Order down, bool apart> struct FourAndTwoColumns {
     template <int members>
     [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, float, members>>& squares) {
-        const auto four = [&]<int r>(Constant<r>) {
-            return sum<down>(formed([&](int i) { return squares.row(i).template part<4, r>(0); }));
-        };
+        const auto four = [&]<int r>(Constant<r>) { return sum<down>([&](int i) { return squares.row(i).template part<4, r>(0); }); };
         const auto two = [&]<int r>(Constant<r>) {
-            return sum<"0+1+2">(
-                formed([&](int i) { return pairs<r, members>(squares.row(2 * i).starts[0], squares.row(2 * i + 1).starts[0]); }));
+            return sum<"0+1+2">([&](int i) { return pairs<r, members>(squares.row(2 * i).starts[0], squares.row(2 * i + 1).starts[0]); });
         };
         const auto across = [](const auto& columns) { return sum<"(0+2)+(1+3)">(Rows<float, 4, members>::terms(columns)); };
         if constexpr (apart) return across(registers<4>(four)) + across(registers<4>(two));
