@@ -1,4 +1,3 @@
-#include "fixed3d/matrix4.h"
 #include "fixed3d/products.h"
 
 // Matrices that scale, move, rotate and project. Vectors are rows, multiplied from the left.
@@ -45,34 +44,34 @@ template <Hand hand> Matrix4 lookAt(Vec<3> eye, Vec<3> target, Vec<3> up) {
         {{x[0], y[0], z[0], 0}, {x[1], y[1], z[1], 0}, {x[2], y[2], z[2], 0}, {0 - dot(x, eye), 0 - dot(y, eye), 0 - dot(z, eye), 1}}};
 }
 
-template <Hand hand> Matrix4 ortho(float width, float height, float zNear, float zFar) {
+// Projections move what they see by x and y.
+template <Hand hand> Matrix4 orthoMoved(float width, float height, float zNear, float zFar, float x, float y) {
     const float depth = hand == Hand::left ? zFar - zNear : zNear - zFar;
-    return Matrix4{{{2 / width, 0, 0, 0}, {0, 2 / height, 0, 0}, {0, 0, 1 / depth, 0}, {0, 0, zNear / (zNear - zFar), 1}}};
+    return Matrix4{{{2 / width, 0, 0, 0}, {0, 2 / height, 0, 0}, {0, 0, 1 / depth, 0}, {x, y, zNear / (zNear - zFar), 1}}};
+}
+template <Hand hand> Matrix4 ortho(float width, float height, float zNear, float zFar) {
+    return orthoMoved<hand>(width, height, zNear, zFar, 0, 0);
 }
 template <Hand hand> Matrix4 orthoOffCenter(float left, float right, float bottom, float top, float zNear, float zFar) {
-    Matrix4 m = ortho<hand>(right - left, top - bottom, zNear, zFar);
-    m.row[3][0] = (left + right) / (left - right);
-    m.row[3][1] = (bottom + top) / (bottom - top);
-    return m;
+    return orthoMoved<hand>(right - left, top - bottom, zNear, zFar, (left + right) / (left - right), (bottom + top) / (bottom - top));
 }
 
-template <Hand hand> Matrix4 perspectiveOfScales(float xScale, float yScale, float zNear, float zFar) {
+template <Hand hand> Matrix4 perspectiveOfScales(float xScale, float yScale, float zNear, float zFar, float x = 0, float y = 0) {
     const float depth = hand == Hand::left ? zFar - zNear : zNear - zFar, forward = hand == Hand::left ? 1 : -1;
-    return Matrix4{{{xScale, 0, 0, 0}, {0, yScale, 0, 0}, {0, 0, zFar / depth, forward}, {0, 0, zNear * zFar / (zNear - zFar), 0}}};
+    return Matrix4{{{xScale, 0, 0, 0}, {0, yScale, 0, 0}, {x, y, zFar / depth, forward}, {0, 0, zNear * zFar / (zNear - zFar), 0}}};
 }
 template <Hand hand> Matrix4 perspective(float width, float height, float zNear, float zFar) {
     return perspectiveOfScales<hand>((zNear + zNear) / width, (zNear + zNear) / height, zNear, zFar);
 }
 template <Hand hand> Matrix4 perspectiveOffCenter(float left, float right, float bottom, float top, float zNear, float zFar) {
-    Matrix4 m = perspective<hand>(right - left, top - bottom, zNear, zFar);
-    m.row[2][0] = (left + right) / (hand == Hand::left ? left - right : right - left);
-    m.row[2][1] = (bottom + top) / (hand == Hand::left ? bottom - top : top - bottom);
-    return m;
+    const float x = (left + right) / (hand == Hand::left ? left - right : right - left);
+    const float y = (bottom + top) / (hand == Hand::left ? bottom - top : top - bottom);
+    return perspectiveOfScales<hand>((zNear + zNear) / (right - left), (zNear + zNear) / (top - bottom), zNear, zFar, x, y);
 }
 template <Hand hand> Matrix4 perspectiveFov(float fovY, float aspect, float zNear, float zFar) {
     const float half = fovY * 0.5f, yScale = std::cos(half) / std::sin(half);
     Matrix4 m = perspectiveOfScales<hand>(yScale / aspect, yScale, zNear, zFar);
-    if (hand == Hand::left) m.row[3][2] = (0 - zNear * zFar) / (zFar - zNear);  // has another sign if zNear is zFar
+    if (hand == Hand::left) m.row[3] = Four{0, 0, (0 - zNear * zFar) / (zFar - zNear), 0};  // has another sign if zNear is zFar
     return m;
 }
 

@@ -1,5 +1,5 @@
 #include "arithmetic/inverse4.h"
-#include "fixed3d/matrix4.h"
+#include "fixed3d/products.h"
 
 namespace vmkm {
 namespace {
@@ -9,7 +9,6 @@ int32_t isIdentity(Matrix4 m) {
     const auto equal = [&](int i) { return m[i] == identity4[i]; };
     return _mm_movemask_ps(reinterpret_cast<__m128>(equal(0) & equal(1) & equal(2) & equal(3))) == 15;
 }
-Matrix4 transpose(Matrix4 m) { return transposed(m); }
 Matrix4 multiplyTransposed(Matrix4 a, Matrix4 b) { return transposed(a * b); }
 
 // Expanded by row 0. Lane j belongs to its element j; p < q < r are the other columns.
@@ -36,7 +35,7 @@ vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
 
 VMKM_EXPORT_VALUE(vmkmIdentity_m4_32f, identity)
 VMKM_EXPORT_VALUE(vmkmIsIdentity_m4_32f, isIdentity)
-VMKM_EXPORT_VALUE(vmkmTranspose_m4_32f, transpose)
+VMKM_EXPORT_VALUE(vmkmTranspose_m4_32f, transposed)
 VMKM_EXPORT_VALUE(vmkmMulTranspose_m4_32f, multiplyTransposed)
 VMKM_EXPORT_VALUE(vmkmDet_m4_32f, determinant)
 VMKM_EXPORT(vmkmInvert_m4_32f, invert)

@@ -2,7 +2,8 @@
 #include <cstdlib>
 
 #include "arithmetic/lanes.h"
-#include "fixed3d/matrix4.h"
+#include "arithmetic/sums.h"
+#include "fixed3d/products.h"
 #include "frame/views.h"
 
 // Row vectors times matrices: one vector with whole rows of the matrix, or four vectors side by side with its elements.
@@ -18,31 +19,19 @@ struct Columns {
     }
 };
 
-// In which order the products are added up. `p` is a vector, and m has the rows of the matrix; or p has the elements of several vectors,
-// and m has those of a column. A vector of two or three elements has a 1 behind them, a direction has not.
-struct Homogeneous {
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<2, P>& p, const M& m) {
-        return m[3] + p[0] * m[0] + p[1] * m[1];
-    }
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
-        return m[3] + p[0] * m[0] + p[1] * m[1] + p[2] * m[2];
-    }
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<4, P>& p, const M& m) {
-        return (p[0] * m[0] + p[1] * m[1]) + (p[2] * m[2] + p[3] * m[3]);
+// Vector times matrix: in which order the products of two, three or four elements are added up. `p` is a vector, and m has the rows of the
+// matrix; or p has the elements of several vectors, and m has those of a column. Term 3 of fewer elements is the last row: times 1.
+template <Order two, Order three> struct Products {
+    template <int n, class P, class M> [[gnu::always_inline]] static Four sum(const Vec<n, P>& p, const M& m) {
+        const auto term = [&](int i) __attribute__((always_inline)) { return i < n ? p[i] * m[i] : m[i]; };
+        if constexpr (n == 2) return vmkm::sum<two>(term);
+        else if constexpr (n == 3) return vmkm::sum<three>(term);
+        else return vmkm::sum<"(0+1)+(2+3)">(term);
     }
 };
-struct Point : Homogeneous {
-    using Homogeneous::sum;
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
-        return (m[3] + p[2] * m[2]) + (p[0] * m[0] + p[1] * m[1]);
-    }
-};
-struct Direction {
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<2, P>& p, const M& m) { return p[0] * m[0] + p[1] * m[1]; }
-    template <class P, class M> [[gnu::always_inline]] static Four sum(const Vec<3, P>& p, const M& m) {
-        return p[0] * m[0] + p[1] * m[1] + p[2] * m[2];
-    }
-};
+using Homogeneous = Products<"3+0+1", "3+0+1+2">;
+using Point = Products<"3+0+1", "(3+2)+(0+1)">;
+using Direction = Products<"0+1", "0+1+2">;
 
 template <int n> Vec<n> firstOf(Four v) {
     return Vec<n>::each([&](int j) { return v[j]; });
@@ -90,6 +79,14 @@ template <int n, bool adjacent> [[gnu::always_inline]] inline void storeFour(con
     if constexpr (adjacent) storeAdjacent<n, 4, float>(vectors.at, [&](int l) { return dst.member(l).base; });
     else store<n, 4, float>(vectors.at, [&](int l, int j) { return dst.member(l).at(0, j); });
 }
+
+// Vectors in an array, as the C functions describe them.
+template <class T> struct Points {
+    T* base;
+    int32_t stride;
+
+    operator Strided<T>() const { return {base, stride, 0, sizeof(T)}; }
+};
 
 // What `result` takes with four vectors, in place of the matrix.
 inline Columns forFour(const Matrix4& m) { return Columns(m); }

@@ -20,9 +20,6 @@ struct Viewport {
     Vec<3> fromScreen(const Vec<3>& p) const { return {2 * p[0] / width - 1, 1 + -2 * p[1] / height, (p[2] - minZ) / (maxZ - minZ)}; }
 };
 
-Strided<const float> points(const float* src, int32_t stride) { return {src, stride, 0, sizeof *src}; }
-Strided<float> points(float* dst, int32_t stride) { return {dst, stride, 0, sizeof *dst}; }
-
 vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
     const auto inWorld = product<Point, 4>(Vec<3>(src), Matrix4(camera.world));
     const auto inView = product<Homogeneous, 4>(inWorld, Matrix4(camera.view));
@@ -30,11 +27,9 @@ vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Ve
     dst = viewport.toScreen(firstOf<3>(seen / seen[3]));
     return vmkmOk;
 }
-vmkmStatusCode projectArray(Camera camera, const float* src, int32_t srcStride, Viewport viewport, float* dst, int32_t dstStride,
-                            int32_t count) {
+vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
     const Matrix4 all = Matrix4(camera.world) * (Matrix4(camera.view) * Matrix4(camera.projection));
-    eachVector<3>(points(src, srcStride), points(dst, dstStride), count, all,
-                  [&](const auto& p, const auto& m) { return viewport.toScreen(pointProduct(p, m)); });
+    eachVector<3>(src, dst, count, all, [&](const auto& p, const auto& m) { return viewport.toScreen(pointProduct(p, m)); });
     return vmkmOk;
 }
 
@@ -105,11 +100,10 @@ vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<
     dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);
     return wayBack ? vmkmOk : vmkmErrSingularMatrix;
 }
-vmkmStatusCode unprojectArray(Camera camera, const float* src, int32_t srcStride, Viewport viewport, float* dst, int32_t dstStride,
-                              int32_t count) {
+vmkmStatusCode unprojectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
     const WayBack wayBack(camera, viewport);
     if (!wayBack) return vmkmErrSingularMatrix;
-    eachVector<3>(points(src, srcStride), points(dst, dstStride), count, wayBack, [](const auto& p, const auto& back) { return back(p); });
+    eachVector<3>(src, dst, count, wayBack, [](const auto& p, const auto& back) { return back(p); });
     return vmkmOk;
 }
 

@@ -1,4 +1,7 @@
+#include <cfloat>
+
 #include "fixed3d/points.h"
+#include "frame/road.h"
 
 namespace vmkm {
 namespace {
@@ -10,10 +13,55 @@ constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction,
 };
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
-template <auto by, int n>
-vmkmStatusCode transformArray(From<Matrix4> m, const float* src, int32_t srcStride, float* dst, int32_t dstStride, int32_t count) {
-    eachVector<n>({src, srcStride, 0, sizeof *src}, {dst, dstStride, 0, sizeof *dst}, count, Matrix4(m), by);
+template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Points<const float> src, Points<float> dst, int32_t count) {
+    eachVector<n>(src, dst, count, Matrix4(m), by);
     return vmkmOk;
+}
+
+// Divides by the last element. Where that is nearly zero, all elements become FLT_MAX, and `failed` is set.
+struct Divide {
+    bool& failed;
+
+    Vec<3> operator()(const Vec<4>& h) const {
+        if (std::abs(h[3]) > FLT_MIN) return Vec<3>{h[0], h[1], h[2]} * (1 / h[3]);
+        failed = true;
+        return {FLT_MAX, FLT_MAX, FLT_MAX};
+    }
+    Vec<3, Four> operator()(const Vec<4, Four>& h) const {
+        const auto divisible = _mm_andnot_ps(_mm_set1_ps(-0.0f), h[3]) > FLT_MIN;
+        const Vec<3, Four> divided = Vec<3, Four>{h[0], h[1], h[2]} * (1 / h[3]);
+        if (_mm_movemask_ps(reinterpret_cast<Four>(divisible)) == 15) [[likely]]
+            return divided;
+        failed = true;
+        return Vec<3, Four>::each([&](int j) { return divisible ? divided[j] : _mm_set1_ps(FLT_MAX); });
+    }
+};
+
+// Here points are columns, in the standard description, and the matrix transforms them from the left.
+constexpr int32_t mostOnOneThread = 130;  // points
+template <class Sum, bool adjacent>
+[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& m, Strided<const float> src, Strided<float> dst, int32_t count) {
+    bool failed = false;
+    eachVector<3, adjacent>(src, dst, count, m,
+                            [&](const auto& p, const auto& matrix) { return Divide{failed}(product<Sum, 4>(p, matrix)); });
+    return failed ? vmkmErrZeroDivisor : vmkmOk;
+}
+
+vmkmStatusCode transformColumns(Standard::Matrix<const float> src1, Standard::VectorArray<const float> src2,
+                                Standard::VectorArray<float> dst, Count count) {
+    using enum Check;
+    if (const auto failure = Checks<nulls, counts, strides>::failure({true, count.objects}, src1, src2, dst)) return failure;
+
+    Matrix4 columns;
+    for (int i = 0; i < 4; ++i)
+        for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
+    const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
+    const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, false>
+                        : src1.elemStride == sizeof(float) ? &transformSlice<Point, true>
+                                                           : &transformSlice<Homogeneous, true>;
+    const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
+    const Work work{count.objects, {mostOnOneThread}, count.objects};
+    return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 
 }  // namespace
@@ -29,5 +77,6 @@ EXPORT_TRANSFORMS(vmkmAffineTransformCoord, coord, 2)
 EXPORT_TRANSFORMS(vmkmAffineTransformCoord, coord, 3)
 EXPORT_TRANSFORMS(vmkmAffineTransformNormal, normal, 2)
 EXPORT_TRANSFORMS(vmkmAffineTransformNormal, normal, 3)
+VMKM_EXPORT(vmkmAffineTransform3DH_mva_32f, transformColumns)
 
 }  // namespace vmkm

@@ -1,8 +1,7 @@
 #pragma once
 #include <type_traits>
 
-#include "arithmetic/row.h"
-#include "frame/elements.h"
+#include "arithmetic/lanes.h"
 #include "frame/entry.h"
 #include "vmkm.h"
 
