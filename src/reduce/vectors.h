@@ -34,8 +34,8 @@ template <class Short, Stepping steps, class T, class Value, std::size_t n>
 }
 
 // The sums of longer vectors.
-template <Stepping steps, class Term, class Finish, Elements elements, class T, class Count, class... Views>
-[[gnu::always_inline]] inline void reduceLong(int32_t length, T* dst, Count count, const Views&... views) {
+template <Stepping steps, class Term, class Finish, Elements elements, class Length, class T, class Count, class... Views>
+[[gnu::always_inline]] inline void reduceLong(Length length, T* dst, Count count, const Views&... views) {
     const auto sums = [=]<int members>(Constant<members>) {
         return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
             if constexpr (elements == Elements::adjacent)
@@ -67,7 +67,9 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    const auto ofLength = [&]<int n>(Constant<n>) {
+    const auto ofLength = [&]<int n>(Constant<n> known) {
+        if constexpr (n > 6 && elements == Elements::adjacent)
+            return reduceLong<steps, Term, Finish, elements>(known, dst, count, views...);
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
                 const auto of = [](const auto&... vector) {
@@ -96,8 +98,9 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
             reduceOneByOne<Finish>(dst, count, oneByOne(held...));
         }(held<n>(views)...);
     };
-    if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
-    reduceLong<steps, Term, Finish, elements>(length, dst, count, views...);
+    constexpr int longest = array && elements == Elements::adjacent ? 9 : 6;
+    if (!withConstant<3, longest>(length, ofLength) && !withConstant<1, 2>(length, ofLength))
+        reduceLong<steps, Term, Finish, elements>(length, dst, count, views...);
 }
 
 }  // namespace vmkm::reduce
