@@ -15,27 +15,32 @@ template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, D
     return vmkmOk;
 }
 
-template <class X> struct Values {
+// An operand for each side whose vectors a function finds.
+template <Of, class Operand> using For = Operand;
+
+template <class X, Of... sides> struct EigenValues {
     template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> realParts, Dense<T> imaginaryParts,
-                                         SquareShape order, CountOf<X> count, Dense<T> scratch) {
-        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {});
-    }
-};
-template <class X, Of side> struct OneSided {
-    template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> vectors,
-                                         Dense<T> realParts, Dense<T> imaginaryParts, SquareShape order, CountOf<X> count,
-                                         Dense<T> scratch) {
-        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {side}, vectors);
-    }
-};
-template <class X> struct BothSides {
-    template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> rightVectors,
-                                         typename X::template Operand<D, T> leftVectors, Dense<T> realParts, Dense<T> imaginaryParts,
-                                         SquareShape order, CountOf<X> count, Dense<T> scratch) {
-        return solveMembers(order, count, scratch, realParts, imaginaryParts, src, {Of::transpose, Of::source}, rightVectors, leftVectors);
+    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
+                                         For<sides, typename X::template Operand<D, T>>... vectors, Dense<T> realParts,
+                                         Dense<T> imaginaryParts, SquareShape shape, CountOf<X> count, Dense<T> scratch) {
+        using enum Check;
+        using Places = Checks<offsets, strides>;
+        const Sizes given{shape, count};
+        if (const auto failure = Checks<nulls, sizes, counts>::failure(given, src, scratch, realParts, imaginaryParts, vectors...))
+            return failure;
+        if (const auto failure = Places::failure(given, src)) return failure;
+        if (const auto failure = Places::failure(given, vectors...)) return failure;
+
+        constexpr bool withVectors = sizeof...(sides) > 0;
+        const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
+        const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
+        const auto kernel = [=]<Elements>(int32_t objects, void* memory, const auto&... views) {
+            static constexpr std::array<Of, sizeof...(sides)> whose{sides...};
+            return solveSlice<T>(n, objects, memory, whose.data(), views...);
+        };
+        const Shape list{shape.order, 1};
+        return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, {scratch.base, bytes}, kernel,
+                             src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };
 
@@ -46,13 +51,13 @@ VMKM_EXPORT(vmkmEigenValuesGetBufSize_64f, scratchSize<double, false>)
 VMKM_EXPORT(vmkmEigenValuesVectorsGetBufSize_32f, scratchSize<float, true>)
 VMKM_EXPORT(vmkmEigenValuesVectorsGetBufSize_64f, scratchSize<double, true>)
 
-VMKM_EXPORT_SINGLES(vmkmEigenValues_m, Values<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValues_ma, Values<ma>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, BothSides<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, BothSides<ma>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsLeft_m, OneSided<m, Of::source>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsLeft_ma, OneSided<ma, Of::source>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsRight_m, OneSided<m, Of::transpose>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsRight_ma, OneSided<ma, Of::transpose>)
+VMKM_EXPORT_SINGLES(vmkmEigenValues_m, EigenValues<m>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValues_ma, EigenValues<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, EigenValues<m, Of::transpose, Of::source>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, EigenValues<ma, Of::transpose, Of::source>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsLeft_m, EigenValues<m, Of::source>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsLeft_ma, EigenValues<ma, Of::source>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsRight_m, EigenValues<m, Of::transpose>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsRight_ma, EigenValues<ma, Of::transpose>)
 
 }  // namespace vmkm::general

@@ -132,27 +132,4 @@ template <class T, class... Views>
     });
 }
 
-// The road of every call.
-template <class Many, class T, class Source, class... Vectors>
-vmkmStatusCode solveMembers(SquareShape shape, Many count, Dense<T> scratch, Dense<T> realParts, Dense<T> imaginaryParts, Source src,
-                            std::array<Of, sizeof...(Vectors)> sides, Vectors... vectors) {
-    using enum Check;
-    using Places = Checks<offsets, strides>;
-    const Sizes given{shape, count};
-    if (const auto failure = Checks<nulls, sizes, counts>::failure(given, src, scratch, realParts, imaginaryParts, vectors...))
-        return failure;
-    if (const auto failure = Places::failure(given, src)) return failure;
-    if (const auto failure = Places::failure(given, vectors...)) return failure;
-
-    constexpr bool withVectors = sizeof...(vectors) > 0;
-    const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
-    const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
-    const auto kernel = [&]<Elements>(int32_t objects, void* memory, const auto&... views) {
-        return solveSlice<T>(n, objects, memory, sides.data(), views...);
-    };
-    const Shape list{shape.order, 1};
-    return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, {scratch.base, bytes}, kernel,
-                         src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
-}
-
 }  // namespace vmkm::general

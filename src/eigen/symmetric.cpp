@@ -1,5 +1,4 @@
 #include "arithmetic/together.h"
-#include "eigen/symmetric_pair.h"
 #include "eigen/symmetric_solver.h"
 #include "frame/road.h"
 
@@ -103,58 +102,46 @@ template <class Real, class Source, class Values, class... Vectors>
     return statusOf(n, values, objectsIn(failed));
 }
 
-// The road of every call; `vectors` is an operand, or there is none.
-template <class X, class T, class Source, class... Vectors>
-vmkmStatusCode solveMembers(const Source& src, Dense<T> scratch, Dense<T> values, SquareShape shape, CountOf<X> count,
-                            const Vectors&... vectors) {
-    using enum Check;
-    if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, values, vectors...))
-        return failure;
-
-    const int n = shape.order;
-    const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
-        if (n == 1) return solveOrderOne(objects, views...);
-        if (n == 2) {
-            constexpr int lanes = X::array ? fullLanes<T> : 1;
-            return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
-                return solveOrderTwo<Side<T, lanes>>(together<elements>(views, first, group)...);
-            });
-        }
-        const auto inGroupsOf = [&]<class Real>(Real) {
-            return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-                return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
-            });
-        };
-        if constexpr (X::array)
-            if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
-        return inGroupsOf(T{});
-    };
-    constexpr bool withVectors = sizeof...(vectors) > 0;
-    const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
-    return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel,
-                         src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
-}
-
-template <class X> struct Values {
-    template <class T, class D>
-    static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch, Dense<T> values, SquareShape order,
-                                         CountOf<X> count) {
-        return solveMembers<X>(src, scratch, values, order, count);
-    }
-};
-template <class X> struct ValuesVectors {
+// `Vectors` is the same as X, for functions that find them.
+template <class X, class... Vectors> struct EigenValues {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> vectors, Dense<T> values, SquareShape order, CountOf<X> count) {
-        return solveMembers<X>(src, scratch, values, order, count, vectors);
+                                         typename Vectors::template Operand<D, T>... vectors, Dense<T> values, SquareShape shape,
+                                         CountOf<X> count) {
+        using enum Check;
+        if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, values, vectors...))
+            return failure;
+
+        const int n = shape.order;
+        const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
+            if (n == 1) return solveOrderOne(objects, views...);
+            if (n == 2) {
+                constexpr int lanes = X::array ? fullLanes<T> : 1;
+                return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                    return solveOrderTwo<Side<T, lanes>>(together<elements>(views, first, group)...);
+                });
+            }
+            const auto inGroupsOf = [&]<class Real>(Real) {
+                return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
+                    return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
+                });
+            };
+            if constexpr (X::array)
+                if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
+            return inGroupsOf(T{});
+        };
+        constexpr bool withVectors = sizeof...(vectors) > 0;
+        const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
+        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel,
+                             src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
     }
 };
 
 }  // namespace
 
-VMKM_EXPORT_SINGLES(vmkmEigenValuesSym_m, Values<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesSym_ma, Values<ma>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsSym_m, ValuesVectors<m>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsSym_ma, ValuesVectors<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesSym_m, EigenValues<m>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesSym_ma, EigenValues<ma>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsSym_m, EigenValues<m, m>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsSym_ma, EigenValues<ma, ma>)
 
 }  // namespace vmkm
