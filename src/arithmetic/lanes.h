@@ -13,14 +13,8 @@
 namespace vmkm {
 
 // One number, or the same number of several objects.
-template <class T, int lanes> struct SideBySide { using Type = Vector<T, lanes>; };
-template <class T> struct SideBySide<T, 1> { using Type = T; };
 template <class T, int lanes>
-    requires(lanes > fullLanes<T>)
-struct SideBySide<T, lanes> {
-    using Type = Several<T>;
-};
-template <class T, int lanes> using Side = typename SideBySide<T, lanes>::Type;
+using Side = std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > fullLanes<T>), Several<T>, Vector<T, lanes>>>;
 
 // As many vectors as they have lanes: lanes and vectors exchanged.
 [[gnu::always_inline]] inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }

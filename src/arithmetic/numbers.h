@@ -17,8 +17,6 @@ namespace vmkm {
 // The same number for each object.
 inline Vector<float, 4> filled(float x) { return _mm_set1_ps(x); }
 inline Vector<double, 2> filled(double x) { return _mm_set1_pd(x); }
-inline Vector<int, 4> filled(int x) { return Vector<int, 4>{x, x, x, x}; }
-inline Vector<long, 2> filled(long x) { return Vector<long, 2>{x, x}; }
 
 // Two vectors: while one waits for a root or a quotient, the other computes.
 template <class V> struct Twice {
@@ -44,35 +42,22 @@ template <class V> struct Twice {
 };
 template <class T> using Several = Twice<Vector<T, fullLanes<T>>>;
 
-template <class Real> struct NumbersIn {
-    using Type = Real;
-    static constexpr int count = 1;
-};
-template <class V>
-    requires requires(V v) { v[0]; }
-struct NumbersIn<V> {
-    using Type = std::remove_cvref_t<decltype(V{}[0])>;
-    static constexpr int count = sizeof(V) / sizeof(Type);
-};
-template <class V> struct NumbersIn<Twice<V>> {
-    using Type = typename NumbersIn<V>::Type;
-    static constexpr int count = 2 * NumbersIn<V>::count;
-};
-template <class Real> using NumberOf = typename NumbersIn<Real>::Type;
-template <class Real> constexpr int lanesOf = NumbersIn<Real>::count;
+// The number of one object.
+template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, const Real& x) {
+    if constexpr (requires { x.a; }) {
+        constexpr int half = sizeof x.a / sizeof x.a[0];
+        return object < half ? x.a[object] : x.b[object - half];
+    } else if constexpr (requires { x[0]; }) return x[object];
+    else return x;
+}
+template <class Real> using NumberOf = decltype(numberOf(0, Real{}));
+template <class Real> constexpr int lanesOf = sizeof(Real) / sizeof(NumberOf<Real>);
 template <class Real> using Mask = decltype(Real{} < Real{});
 template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
 
 template <class Real> [[gnu::always_inline]] inline Real forAll(NumberOf<Real> x) {
     if constexpr (lanesOf<Real> == 1 || requires { Real{}.a; }) return x;
     else return filled(x);
-}
-
-// The number of one object.
-template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, const Real& x) {
-    if constexpr (lanesOf<Real> == 1) return x;
-    else if constexpr (requires { x.a; }) return object < lanesOf<Real> / 2 ? x.a[object] : x.b[object - lanesOf<Real> / 2];
-    else return x[object];
 }
 
 template <std::floating_point T> T magnitude(T x) { return std::abs(x); }
