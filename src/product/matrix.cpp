@@ -1,4 +1,5 @@
 #include "frame/road.h"
+#include "product/matrix_apart.h"
 #include "product/matrix_shapes.h"
 
 namespace vmkm::product {
@@ -31,7 +32,7 @@ template <class T> struct Multiply {
 
     template <class A, class B, class D>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
-        if constexpr (requires { a.elements; }) run<Scattered>(count, a, b, d);
+        if constexpr (requires { a.elements; }) multiplyApart<T>(shape, count, a, b, d);
         else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
         else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
     }
@@ -41,14 +42,10 @@ private:
     [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
         const bool square = &shape.orders == &firstProductFirst;
         const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
-        if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
-            if (adjacent) {
-                if (square) squareKernels<T, Array, Lie::adjacent, startingWithFirst>[shape.inner](a, b, d, extent);
-                else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
-                return;
-            }
-        if (square) squareKernels<T, Array, Lie::apart, startingWithFirst>[shape.inner](a, b, d, extent);
-        else multiplyApart<T, Array>(shape, count, a, b, d);
+        if (adjacent) {
+            if (square) squareKernels<T, Array>[shape.inner](a, b, d, extent);
+            else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
+        } else multiplyApart<T>(shape, count, a, b, d);
     }
 };
 

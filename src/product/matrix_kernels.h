@@ -20,16 +20,12 @@ struct Extent {
     std::ptrdiff_t count, rows, stepped, inner, columns;
 };
 
-// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed, or one of both; or all operands
-// lie anywhere.
-enum class Lie { rows, columns, adjacent, apart };
+// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed, or one of both.
+enum class Lie { rows, columns, either };
 
 template <Lie lie, class T, int inner, int most, class M>
 [[gnu::always_inline]] inline void loadRows(WholeRow<T, most> (&rows)[inner], const M& b, std::ptrdiff_t columns) {
-    if constexpr (lie == Lie::apart) {
-        RowCursor from(b);
-        for (int l = 0; l < inner; ++l, from.next()) rows[l] = WholeRow<T, most>::gather([&](int j) { return from.at(j); });
-    } else if (lie == Lie::rows || (lie == Lie::adjacent && b.elemStride == sizeof(T))) {
+    if (lie == Lie::rows || (lie == Lie::either && b.elemStride == sizeof(T))) {
         for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, most>::load(b.at(l, 0), columns);
     } else {
         constexpr int lanes = fullLanes<T>;
@@ -104,16 +100,16 @@ template <int inner>
 
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
 // Views come by reference, for a copy that is read at once takes longer than a small product; here they are copied into registers.
-template <class T, template <class> class Array, Lie lie, Stepping order, int inner, int most>
+template <class T, template <class> class Array, Stepping order, int inner, int most>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
-    constexpr bool square = order == startingWithFirst, apart = lie == Lie::apart;
+    constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
     const std::ptrdiff_t columns = square || most % lanes ? most : extent.columns, count = extent.count;
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped;
     const auto a = as, b = bs;
     const auto d = ds;
     const auto multiplyAll = [&]<Lie known>() __attribute__((always_inline)) {
-        if constexpr (!apart && lanes == 4 && inner == 2 && most == 2)
+        if constexpr (lanes == 4 && inner == 2 && most == 2)
             if (rows == 2) {
                 constexpr bool transposed = known == Lie::columns;
                 const auto multiplyEach = [&](const auto& multiply2x2) __attribute__((always_inline)) {
@@ -131,47 +127,27 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
                 const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
                 const auto row = sumOfKnown<T, by, inner>(term);
-                if constexpr (apart) row.scatter([&](int j) { return to.at(j); });
-                else row.store(to.at(0), columns);
+                row.store(to.at(0), columns);
                 from.next(), to.next();
             };
-            if constexpr (!apart && square && inner == 4 && lanes == 4) {
+            if constexpr (square && inner == 4 && lanes == 4) {
                 if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
                 else multiply4x4<true>(a.member(k), factor, d.member(k));
-            } else if constexpr (!apart && lanes == 4 && most == 2 && inner < lanes) {
+            } else if constexpr (lanes == 4 && most == 2 && inner < lanes) {
                 multiplyInPairs(a.member(k), factor, d.member(k), rows);
-            } else if constexpr (!apart && square) {
+            } else if constexpr (square) {
                 forEachConstant<inner>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<order>(); });
             } else {
                 std::ptrdiff_t i = 0;
-                if constexpr (!apart && inner >= lanes)
+                if constexpr (inner >= lanes)
                     for (; i < stepped; ++i) multiplyNext.template operator()<Stepping{lanes, lanes}>();
                 for (; i < rows; ++i) multiplyNext.template operator()<order>();
             }
         }
     };
-    if constexpr (lie == Lie::apart || !(square || (inner <= 4 && most <= 4))) multiplyAll.template operator()<lie>();
+    if constexpr (!square && (inner > 4 || most > 4)) multiplyAll.template operator()<Lie::either>();
     else if (b.elemStride == sizeof(T)) multiplyAll.template operator()<Lie::rows>();  // small products feel a choice for each
     else multiplyAll.template operator()<Lie::columns>();
-}
-
-// Where each element has a pointer: squares alone, all of whose first factor is read before a row is written. Single ones are read once.
-// Here views are not copied: GCC would work out the places of all pointers before the loop, more than there are registers.
-template <class T, Stepping order, int n>
-void multiplyScattered(const Scattered<const T>& a, const Scattered<const T>& b, const Scattered<T>& d, const Extent& extent) {
-    for (std::ptrdiff_t k = 0, count = extent.count; k < count;) {
-        T elements[n][n];
-        const auto from = a.member(k);
-        for (int i = 0; i < n; ++i)
-            for (int l = 0; l < n; ++l) elements[i][l] = load(from.at(i, l));
-        do {
-            WholeRow<T, n> factor[n];
-            loadRows<Lie::apart>(factor, b.member(k), n);
-            const auto to = d.member(k);
-            for (int i = 0; i < n; ++i)
-                sumOfKnown<T, order, n>([&](int l) { return elements[i][l] * factor[l]; }).scatter([&](int j) { return to.at(i, j); });
-        } while (++k < count && !a.objStride);
-    }
 }
 
 template <class T, template <class> class Array>
@@ -189,20 +165,17 @@ constexpr auto shortKernels = [] {
         constexpr bool exact = columns < lanes || (inner == 3 && columns == 3);
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;
         if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6) || inner <= 4)
-            table[inner - 1][columns - 1] = multiplyMembers<T, Array, Lie::adjacent, inTurn, inner, most>;
+            table[inner - 1][columns - 1] = multiplyMembers<T, Array, inTurn, inner, most>;
     });
     return table;
 }();
 
-// Of squares, by their order: for sums that start with their first product, and, where elements lie apart, for those that start at +0.
-template <class T, template <class> class Array, Lie lie, Stepping order>
+// Of squares whose sums start with their first product, by their order.
+template <class T, template <class> class Array>
 constexpr auto squareKernels = [] {
     std::array<ProductKernel<T, Array>*, 7> table{};
     forEachConstant<7>([&](auto n) {
-        if constexpr (n > (order == inTurn ? 0 : 2)) {
-            if constexpr (std::is_same_v<Array<T>, Scattered<T>>) table[n] = multiplyScattered<T, order, n>;
-            else table[n] = multiplyMembers<T, Array, lie, order, n, n>;
-        }
+        if constexpr (n > 2) table[n] = multiplyMembers<T, Array, startingWithFirst, n, n>;
     });
     return table;
 }();

@@ -73,38 +73,4 @@ template <class T, template <class> class Array>
     else multiplyNarrow<T, Array>(a, b, d, extent);
 }
 
-// Where each element has a pointer: follows every pointer once.
-constexpr int mostOfCopies = 40;  // rows or columns
-template <class T>
-void multiplyCopies(const ProductShape& shape, const ScatteredMatrix<const T>& a, const ScatteredMatrix<const T>& b,
-                    const ScatteredMatrix<T>& d) {
-    using Copy = T[mostOfCopies][mostOfCopies];
-    Copy copyOfA, copyOfB, product;
-    const auto copy = [](Copy& to, const ScatteredMatrix<const T>& from, int rows, int columns) {
-        for (int i = 0; i < rows; ++i)
-            for (int j = 0; j < columns; ++j) to[i][j] = load(from.at(i, j));
-    };
-    copy(copyOfA, a, shape.rows, shape.inner), copy(copyOfB, b, shape.inner, shape.columns);
-    multiplyLarge<T>(shape, {*copyOfA, sizeof *copyOfA, sizeof(T)}, {*copyOfB, sizeof *copyOfB, sizeof(T)},
-                     {*product, sizeof *product, sizeof(T)});
-    for (int i = 0; i < shape.rows; ++i)
-        for (int j = 0; j < shape.columns; ++j) store(d.at(i, j), product[i][j]);
-}
-
-template <class T, template <class> class Array>
-[[gnu::noinline]] void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
-                                     const Array<T>& d) {
-    const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
-    constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
-    if (inner == columns && inner <= 6 && (rows == inner || !scattered))
-        return squareKernels<T, Array, Lie::apart, inTurn>[inner](a, b, d, {count, rows, 0, inner, columns});
-    const auto [least, most] = std::minmax({rows, inner, columns});
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        if constexpr (scattered) {
-            if (least > 6 && most <= mostOfCopies) multiplyCopies<T>(shape, a.member(k), b.member(k), d.member(k));
-            else
-                for (int i = 0; i < rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, a.member(k), b.member(k), d.member(k));
-        } else multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
-}
-
 }  // namespace vmkm::product
