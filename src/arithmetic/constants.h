@@ -20,7 +20,7 @@ template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto 
 
 // Calls use(Constant<0>{}), use(Constant<1>{}) ... use(Constant<n - 1>{}).
 template <int n, class Use> [[gnu::always_inline]] constexpr void forEachConstant(const Use& use) {
-    [&]<int... i>(std::integer_sequence<int, i...>) { (use(Constant<i>{}), ...); }
+    [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) { (use(Constant<i>{}), ...); }
     (std::make_integer_sequence<int, n>{});
 }
 

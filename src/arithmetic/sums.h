@@ -29,7 +29,8 @@ template <std::size_t length> struct Order {
 template <Order order, std::size_t begin = 0, std::size_t end = sizeof(order.text) - 1, class Terms>
 [[gnu::always_inline]] inline auto sum(const Terms& terms) {
     constexpr std::size_t last = order.operandBefore(end);
-    if constexpr (last != begin) {  // left + last, additions of equal rank from left to right
+    if constexpr (last == begin + 1 && order.text[begin] == '-') return -sum<order, last, end>(terms);
+    else if constexpr (last != begin) {  // left + last, additions of equal rank from left to right
         const auto left = sum<order, begin, last - 1>(terms);
         if constexpr (order.text[last - 1] == '-') return left - sum<order, last, end>(terms);
         else return left + sum<order, last, end>(terms);

@@ -1,5 +1,4 @@
 #include "arithmetic/steps.h"
-#include "frame/road.h"
 #include "solve/systems.h"
 
 // Solutions of L L^T x = b with the Cholesky factor L, which has the reciprocals of its diagonal elements on the diagonal.
@@ -31,14 +30,13 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         loadMatrices(rows, from, n, ToDiagonal{});
     }
 
-    template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
+    template <int n, class Real, class M>
+    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
         load(order, factors.rows, from);
     }
-    template <int n, class Real, class B, class M>
-    static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&) {
+    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
         constexpr Back back = backOf<T, elements, array, shared>(n);
         const auto& l = factors.rows;
-        loadRow<n>(x, b, 0);
 #pragma GCC unroll 6
         for (int i = 0; i < n; ++i) {
 #pragma GCC unroll 6
@@ -88,14 +86,8 @@ template <class A, class X> struct CholeskyBackSubst {
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix)
-            __attribute__((always_inline)) {
-            return solveSystems<CholeskySolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix);
-        };
-        const int64_t n = shape.order, count = many.objects, work = ((A::array ? count : 1) * n + 2 * count) * n;
         const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
-        return forMembers<T>(many, {work, limit, count * n * (n + 2) / (isKnown(n) ? 6 : 1), independent}, {}, kernel, src2.view(length),
-                             dst.view(length), src.view(shape));
+        return solveSystems<CholeskySolver, A, X, T>(shape.order, many, limit, {}, src2.view(length), dst.view(length), src.view(shape));
     }
 };
 

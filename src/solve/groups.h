@@ -123,7 +123,7 @@ constexpr int equations(Shape shape) { return shape.height; }
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    static constexpr int leastKnown = 3;          // the first order that is a constant
+    static constexpr int leastKnown = 1;          // the first order that is a constant
     static constexpr int quickOrders = 0;         // up to this order, the way to a function would take as long as the algorithm
     static constexpr bool quickTogether = false;  // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one

@@ -22,7 +22,7 @@ unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, con
 
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr int leastKnown = 1, quickOrders = 3;
+    static constexpr int quickOrders = 3;
     // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
     template <int n, int lanes> static constexpr bool inDouble = n == 4 && std::is_same_v<T, float> && !array && lanes == 1;
 

@@ -61,8 +61,8 @@ template <class T> constexpr T leastPivot(int order) {
 // Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
 template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const Real& pivot, int order) {
     using T = NumberOf<Real>;
-    constexpr T most = std::numeric_limits<T>::max() / 64;
-    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), 1 / most))) & (pivot <= forAll<Real>(most)));
+    constexpr T most = std::numeric_limits<T>::max() / 64, least = 1 / most;
+    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
 }
 
 // Subtracts a multiple of one row from another, from column j on.
@@ -149,7 +149,6 @@ template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Rea
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr int leastKnown = 1;
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;

@@ -1,5 +1,4 @@
 #include "arithmetic/steps.h"
-#include "frame/road.h"
 #include "solve/systems.h"
 
 // Solutions by forward and backward substitution with the factors of a matrix.
@@ -22,9 +21,10 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     using ForOne = LUSolver<T, elements, array, false>;
+    // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
+    template <int n> static constexpr bool multiplies = shared&& isKnown(n);
     template <class Real> struct Factors {
-        KnownRows<Real> rows;          // in the order of the pivots
-        int32_t places[largestKnown];  // of one matrix for all systems, whose diagonal has the reciprocals of the pivots
+        KnownRows<Real> rows;  // in the order of the pivots
     };
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
@@ -35,30 +35,29 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             loadRow(
                 rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
     }
-    // Right-hand sides in the order of their own pivots, or all in the same.
-    template <class Order, class X, class B, class Pivots> static void loadInOrders(Order n, X x, const B& b, const Pivots& pivotOrder) {
-        const auto given = placesOf(b, 0);
-        for (int i = 0; i < n; ++i) {
-            Side<T, B::lanes> value;
-            loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[l], i)); });
-            x[i] = value;
+    template <class Order, class X, class B, class M, class Pivots>
+    static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
+        using Real = Side<T, B::lanes>;
+        if constexpr (shared && B::lanes > 1) {  // all in the same order
+            Buffer<Real, Constant<1>, Order> given({}, n);
+            loadRow(given[0], b, 0, n);
+            for (int i = 0; i < n; ++i) x[i] = given[0][place(pivotOrder[0], i)];
+        } else {
+            const auto given = placesOf(b, 0);
+            for (int i = 0; i < n; ++i) {
+                Real value;
+                loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[l], i)); });
+                x[i] = value;
+            }
         }
-    }
-    template <class Order, class X, class B, class PlaceOf> static void loadInOrder(Order n, X x, const B& b, const PlaceOf& placeOf) {
-        Buffer<Side<T, B::lanes>, Constant<1>, Order> given({}, n);
-        loadRow(given[0], b, 0, n);
-        for (int i = 0; i < n; ++i) x[i] = given[0][placeOf(i)];
     }
 
     template <int n, class Real, class M, class Pivots>
-    static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
+    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
         load(order, factors.rows, from, pivotOrder);
-        for (int i = 0; i < n && shared; ++i) factors.places[i] = place(pivotOrder[0], i), factors.rows[i][i] = 1 / factors.rows[i][i];
+        for (int i = 0; i < n && multiplies<n>; ++i) factors.rows[i][i] = 1 / factors.rows[i][i];
     }
-    template <int n, class Real, class B, class M, class Pivots>
-    static void solve(Constant<n> order, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&, const Pivots& pivotOrder) {
-        if constexpr (shared && B::lanes > 1) loadInOrder(order, x, b, [&](int i) { return factors.places[i]; });
-        else loadInOrders(order, x, b, pivotOrder);
+    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
 #pragma GCC unroll 6
         for (int i = 1; i < n; ++i)
 #pragma GCC unroll 6
@@ -73,15 +72,10 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
                 const int j = n == 3 ? t : t == i + 1 ? n - 1 : t - 1;  // the last column first, except in order 3
                 x[i] = x[i] - factors.rows[i][j] * x[j];
             }
-            x[i] = shared ? x[i] * factors.rows[i][i] : x[i] / factors.rows[i][i];
+            x[i] = multiplies<n> ? x[i] * factors.rows[i][i] : x[i] / factors.rows[i][i];
         }
     }
 
-    template <class X, class B, class M, class Pivots>
-    static void loadRightSides(int n, X x, const B& b, const M&, const Pivots& pivotOrder) {
-        if constexpr (shared && B::lanes > 1) loadInOrder(n, x, b, [&](int i) { return place(pivotOrder[0], i); });
-        else loadInOrders(n, x, b, pivotOrder);
-    }
     template <class M, class Pivots> struct PivotedRowsInPlace {
         M matrix;
         Pivots pivotOrder;
@@ -116,15 +110,8 @@ template <class A, class X> struct LUBackSubst {
                                          SquareShape shape, CountOf<X> many) {
         if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& b, const auto& x, const auto& matrix, const auto& pivots)
-            __attribute__((always_inline)) {
-            constexpr bool shared = X::array && !A::array;
-            return solveSystems<LUSolver<T, how, X::array, shared>, how, shared, int, T>(shape.order, objects, nullptr, b, x, matrix,
-                                                                                         pivots);
-        };
-        const int64_t n = shape.order, count = many.objects, work = A::array ? (n + 2) * n * count : (n + 2 * count) * n;
-        return forMembers<T>(many, {work, {A::array ? 1200 : 700}, n * n * count / (16 / int64_t{sizeof(T)}), independent}, {}, kernel,
-                             src2.view(length), dst.view(length), src.view(shape), same<A>(pivotOrder.view(length)));
+        return solveSystems<LUSolver, A, X, T>(shape.order, many, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
+                                               src.view(shape), same<A>(pivotOrder.view(length)));
     }
 };
 

@@ -1,9 +1,7 @@
 #pragma once
-#include <algorithm>
 #include <array>
 #include <bit>
 #include <cstddef>
-#include <ranges>
 
 #include "arithmetic/sums.h"
 #include "solve/groups.h"
@@ -11,13 +9,6 @@
 // Squares of small order in registers, and their minors, the determinants of their parts: each is formed once and serves all larger ones
 // that contain it. They are of a value type that is one number, or the same number of several matrices.
 namespace vmkm {
-
-// Loops over minors become straight-line code, so that their tables vanish; with sanitizers, that would take minutes to compile.
-#ifdef __SANITIZE_ADDRESS__
-constexpr int unrolled = 1;
-#else
-constexpr int unrolled = 64;
-#endif
 
 template <class Value, int n> struct SquareOf {  // row by row
     Value all[n * n];
@@ -75,70 +66,51 @@ template <std::size_t length> struct Expansion {
     constexpr Expansion(Text others, Text last) : Expansion(others, last, last) {}
     constexpr Expansion(Text others, Text last, Text notFirst) : others(others), withLastRow(last), withoutFirstRow(notFirst) {}
 
-    constexpr const char* of(unsigned rows, int n) const {
+    constexpr Order<length> of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
-        return (missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow).text;
+        return missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow;
     }
 };
 
-template <int n, int size>
-constexpr auto setsOfRows = [] {
-    constexpr auto all = std::views::iota(0u, only(n));
-    constexpr auto isOfSize = [](unsigned rows) { return std::popcount(rows) == size; };
-    std::array<unsigned, std::ranges::count_if(all, isOfSize)> result{};
-    std::ranges::copy_if(all, result.begin(), isOfSize);
-    return result;
-}();
+// Calls use(rows) for every set of `size` rows, which is a constant: so no loop is left, nor a table.
+template <int n, int size, class Use> [[gnu::always_inline]] inline void forEachSet(const Use& use) {
+    forEachConstant<1 << n>([&](auto rows) __attribute__((always_inline)) {
+        if constexpr (std::popcount(unsigned{rows}) == size) use(rows);
+    });
+}
 
 template <int first, int second, class Value, int n> [[gnu::always_inline]] inline auto minorsOnColumns(const SquareOf<Value, n>& a) {
     Minors<Value, n, only(first, second)> minors;
-    constexpr auto& sets = setsOfRows<n, 2>;
-#pragma GCC unroll unrolled
-    for (std::size_t s = 0; s < sets.size(); ++s) {
-        const int r = std::countr_zero(sets[s]), t = std::bit_width(sets[s]) - 1;
-        minors.on[sets[s]] = a[r][first] * a[t][second] - a[r][second] * a[t][first];
-    }
+    forEachSet<n, 2>([&](auto rows) __attribute__((always_inline)) {
+        constexpr int r = std::countr_zero(unsigned{rows}), t = std::bit_width(unsigned{rows}) - 1;
+        minors.on[rows] = a[r][first] * a[t][second] - a[r][second] * a[t][first];
+    });
     return minors;
 }
 
-struct ExpansionTerm {
-    int row;
-    unsigned otherRows;
-    bool negative;
-};
-template <int n, int size, Expansion expansion>
-constexpr auto expansionTerms = [] {
-    std::array<std::array<ExpansionTerm, size>, setsOfRows<n, size>.size()> all{};
-    for (std::size_t s = 0; s < all.size(); ++s) {
-        const unsigned rows = setsOfRows<n, size>[s];
-        const char* order = expansion.of(rows, n);
-        for (ExpansionTerm& term : all[s]) {
-            term.negative = *order == '-';
-            if (*order == '-' || *order == '+') ++order;
-            int place = *order++ - '0';
-            while (!(rows & only(term.row)) || place--) ++term.row;
-            term.otherRows = rows & ~only(term.row);
-        }
+// The terms of the expansion of the minor on these rows, by their places in it.
+template <int column, unsigned rows, class Value, int n, unsigned columns> struct ExpansionTerms {
+    const SquareOf<Value, n>& a;
+    const Minors<Value, n, columns>& minors;
+
+    [[gnu::always_inline]] Value operator[](std::size_t place) const {
+        constexpr auto rowAt = [] {
+            std::array<int, n> result{};
+            for (int r = 0, next = 0; r < n; ++r)
+                if (rows & only(r)) result[next++] = r;
+            return result;
+        }();
+        return a[rowAt[place]][column] * minors.on[rows & ~only(rowAt[place])];
     }
-    return all;
-}();
+};
 
 // With one more column, along which they are expanded.
 template <int column, Expansion expansion, class Value, int n, unsigned columns>
 [[gnu::always_inline]] inline auto expanded(const SquareOf<Value, n>& a, const Minors<Value, n, columns>& minors) {
     Minors<Value, n, columns | only(column)> larger;
-    constexpr auto& terms = expansionTerms<n, larger.size, expansion>;
-#pragma GCC unroll unrolled
-    for (std::size_t s = 0; s < terms.size(); ++s) {
-        Value sum{};
-#pragma GCC unroll unrolled
-        for (int t = 0; t < larger.size; ++t) {
-            const ExpansionTerm& term = terms[s][t];
-            const Value product = a[term.row][column] * minors.on[term.otherRows];
-            sum = t == 0 ? (term.negative ? -product : product) : term.negative ? sum - product : sum + product;
-        }
-        larger.on[setsOfRows<n, larger.size>[s]] = sum;
-    }
+    forEachSet<n, larger.size>([&](auto rows) __attribute__((always_inline)) {
+        larger.on[rows] = sum<expansion.of(rows, n)>(ExpansionTerms<column, unsigned{rows}, Value, n, columns>{a, minors});
+    });
     return larger;
 }
 

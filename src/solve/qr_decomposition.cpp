@@ -8,65 +8,37 @@
 namespace vmkm {
 namespace {
 
-// Adjacent elements of a row.
-template <class Real, int n> struct Columns {
-    Real column[n];
-
-    template <class Element> [[gnu::always_inline]] static Columns gather(const Element& element) {
-        Columns result;
-#pragma GCC unroll 4
-        for (int c = 0; c < n; ++c) result.column[c] = element(c);
-        return result;
-    }
-    template <class Row> [[gnu::always_inline]] void storeTo(const Row& row, std::ptrdiff_t first) const {
-#pragma GCC unroll 4
-        for (int c = 0; c < n; ++c) row[first + c] = column[c];
-    }
-    [[gnu::always_inline]] friend Columns operator+(const Columns& x, const Columns& y) {
-        return gather([&](int c) __attribute__((always_inline)) { return x.column[c] + y.column[c]; });
-    }
-    [[gnu::always_inline]] friend Columns operator*(const Real& x, const Columns& y) {
-        return gather([&](int c) __attribute__((always_inline)) { return x * y.column[c]; });
-    }
-};
-
-// One vector of each pair.
-template <class V> struct HalfRow {
-    V* elements;
-    V& operator[](std::ptrdiff_t j) const { return elements[2 * j]; }
-};
-template <class V> struct HalfRows {
-    V* elements;
-    std::ptrdiff_t stride;
-    HalfRow<V> operator[](std::ptrdiff_t i) const { return {elements + i * stride}; }
-};
-
-// Reflection k adds multiples of its vector to the columns behind it. This finds those for the columns from j on, and on the way adds the
+// Reflection k adds multiples of its vector to the columns behind it. This finds those for the `columns` from j on, and on the way adds the
 // ones of the reflection before: so each element is read and written once for both.
-template <Stepping by, class Columns, bool isFirst = false, class Real, class Rows, class Multiples>
+template <Stepping by, int columns, bool isFirst = false, class Real, class Rows, class Multiples>
 [[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows& a,
                                            const Multiples& multiples) {
     if constexpr (!isFirst)
-        if (!k) return reflect<by, Columns, true>(k, j, height, coefficient, a, multiples);
+        if (!k) return reflect<by, columns, true>(k, j, height, coefficient, a, multiples);
     const auto load = [&](const auto& row) __attribute__((always_inline)) {
-        return Columns::gather([&](int c) __attribute__((always_inline)) { return Real(row[j + c]); });
+        if constexpr (columns == 1) return Real(row[j]);
+        else return Row<Real, columns>::gather([&](int c) { return Real(row[j + c]); });
     };
-    const Columns before = isFirst ? Columns{} : load(multiples);
+    const auto store = [&](const auto& row, const auto& elements) __attribute__((always_inline)) {
+        if constexpr (columns == 1) row[j] = elements;
+        else elements.scatter([&](int c, Real element) { row[j + c] = element; });
+    };
+    const auto before = isFirst ? decltype(load(multiples)){} : load(multiples);
     const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
-        Columns columns = load(row);
-        if (!isFirst) (columns = Real(row[k - 1]) * before + columns).storeTo(row, j);
-        return columns;
+        auto elements = load(row);
+        if (!isFirst) store(row, elements = Real(row[k - 1]) * before + elements);
+        return elements;
     };
-    if (!isFirst) (before + load(a[k - 1])).storeTo(a[k - 1], j);
+    if (!isFirst) store(a[k - 1], before + load(a[k - 1]));
     const auto dot = sumIn<NumberOf<Real>, by>(
         height - k - 1,
         [&](std::ptrdiff_t i) __attribute__((always_inline)) {
             const auto row = a[k + 1 + i];
-            const Columns columns = reflected(row);
-            return Real(row[k]) * columns;
+            const auto elements = reflected(row);
+            return Real(row[k]) * elements;
         },
         reflected(a[k]));
-    (coefficient * dot).storeTo(multiples, j);
+    store(multiples, coefficient * dot);
 }
 
 // Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
@@ -125,20 +97,10 @@ template <Stepping by, class Real, class Rows, class Multiples>
 #pragma GCC unroll 6
         for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
 
-        constexpr int together = by == inTurn ? 1 : lanesOf<Real> == 1 ? 4 : 3;  // columns for which there are registers
+        constexpr int together = lanesOf<Real> == 1 ? 4 : 1;  // columns for which there are registers
         inBlocks<together>(
             width - k - 1, [&]<int columns>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                const int j = k + 1 + first;
-                if constexpr (requires { coefficient.a; }) {
-                    using V = std::remove_const_t<decltype(coefficient.a)>;
-                    for (int half = 0; half < 2; ++half) {
-                        const HalfRows<V> rows{&a[0]->a + half, 2 * (a[1] - a[0])};
-                        reflect<by, Columns<V, columns>>(k, j, height, half ? coefficient.b : coefficient.a, rows,
-                                                         HalfRow<V>{&multiples->a + half});
-                    }
-                } else {
-                    reflect<by, Columns<Real, columns>>(k, j, height, coefficient, a, multiples);
-                }
+                reflect<by, columns>(k, k + 1 + first, height, coefficient, a, multiples);
             });
     }
     if (last && last < width) finish(last);
@@ -163,7 +125,6 @@ template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, Adjace
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
-    static constexpr int leastKnown = 1;
     static constexpr bool quickTogether = true;
 
     template <class Size, class Source, class Destination>

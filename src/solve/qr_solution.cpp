@@ -1,7 +1,6 @@
 #include <string_view>
 
 #include "arithmetic/steps.h"
-#include "frame/road.h"
 #include "solve/qr.h"
 #include "solve/systems.h"
 
@@ -43,17 +42,16 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         KnownRows<Real> rows;
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
-    template <int n, class Real, class M> static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
+    template <int n, class Real, class M>
+    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
         auto& [rows, coefficients] = factors;
         load(order, rows, from);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             coefficients[k] = -2 / added<lastRowFirst, n, k>([&](int i) { return i == k ? Real{} + 1 : rows[i][k] * rows[i][k]; });
         });
     }
-    template <int n, class Real, class B, class M>
-    static void solve(Constant<n>, const Factors<Real>& factors, const B& b, Real (&x)[n], const M&) {
+    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
         const auto& [rows, coefficients] = factors;
-        loadRow<n>(x, b, 0);
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];
         } else if constexpr (n == 2) {  // adds like larger orders: a sum begins with 0
@@ -102,22 +100,15 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
 constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
 
 template <class A, class X> struct QRBackSubst {
+    template <class T, Elements elements, bool, bool shared> using Solver = QRSolver<T, elements, shared>;
+
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst, Shape shape,
                                          CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto& matrix)
-            __attribute__((always_inline)) {
-            constexpr bool shared = X::array && !A::array;  // one matrix for many right-hand sides
-            return solveSystems<QRSolver<T, how, shared>, how, shared>(shape, objects, static_cast<T*>(memory), b, x, matrix);
-        };
-        const int64_t count = many.objects, elements = shape.elements(), ofVectors = int64_t{shape.width} + shape.height;
-        const int64_t work = (A::array ? count : 1) * elements + ofVectors * count;
-        return forMembers<T>(many,
-                             {work, limits.of<T, D>(), (elements + ofVectors) * count / (isKnown(squareOrder(shape)) ? 4 : 1), independent},
-                             {scratch.base, shape.height * sizeof(T)}, kernel, src2.view(Length{shape.height}),
-                             dst.view(Length{shape.width}), src.view(shape));
+        return solveSystems<Solver, A, X, T>(shape, many, limits.of<T, D>(), {scratch.base, shape.height * sizeof(T)},
+                                             src2.view(Length{shape.height}), dst.view(Length{shape.width}), src.view(shape));
     }
 };
 

@@ -14,7 +14,7 @@ template <class T> constexpr T least = std::numeric_limits<T>::min() / std::nume
 
 template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(const SquareOf<Value, n>& a) {
     Value largest[] = {magnitude(a.all[0]), magnitude(a.all[n > 1])};  // one after the other would wait
-#pragma GCC unroll unrolled
+#pragma GCC unroll 64
     for (int e = 2; e < n * n; ++e) largest[e % 2] = larger(largest[e % 2], magnitude(a.all[e]));
     return larger(largest[0], largest[1]);
 }

@@ -1,15 +1,17 @@
 #pragma once
+#include "frame/road.h"
 #include "solve/groups.h"
 
 // Solutions of linear systems with the result of a decomposition. A Solver has, for orders that are constants,
 //     Factors<Real>                            rows, and what is computed from them once
 //     loadFactors(order, factors, matrix...)
-//     solve(order, factors, b, x, matrix...)   from the members of b to numbers x
-// and for all others
+//     solve(order, factors, x)                 from right-hand sides to solutions in x
+// for all others
 //     load(size, rows, matrix...)              reads matrices side by side
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
+//     solve<Real, Element>(size, x, rows)      the same; elements are of the type Real, or T if the matrix is the same for all
+// and for both
 //     loadRightSides(order, x, b, matrix...)   into x, in the order of the rows
-//     solve<Real, Element>(size, x, rows)      to solutions in x; elements are of the type Real, or T if the matrix is the same for all
 // Solvers that compute single members alike name one of them as `ForOne`, whose machine code serves all.
 namespace vmkm {
 
@@ -29,7 +31,7 @@ template <class Real, class Members, class Order>
 // takes.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
-    static constexpr int quickOrders = 4, leastKnown = haveOneMatrix ? 3 : 1;
+    static constexpr int quickOrders = largestKnown;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     const Shared* shared;
@@ -38,16 +40,18 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
     static auto forOne(const Systems&) { return Systems<typename Solver::ForOne, T, void>{}; }
 
     template <int n, class B, class X, class... M>
-    unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
+    [[gnu::always_inline]] unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
         using Real = Side<T, X::lanes>;
         using Factors = typename Solver::template Factors<Real>;
         Real x[n];
         if constexpr (std::is_same_v<Factors, Shared>) {
-            Solver::solve(order, *shared, b, x, matrix...);
+            Solver::loadRightSides(order, x, b, matrix...);
+            Solver::solve(order, *shared, x);
         } else {
             Factors factors;
             Solver::loadFactors(order, factors, matrix...);
-            Solver::solve(order, factors, b, x, matrix...);
+            Solver::loadRightSides(order, x, b, matrix...);
+            Solver::solve(order, factors, x);
         }
         return storeSolutions(x, to, order);
     }
@@ -83,8 +87,9 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
 
 // What solvers have in common whose rows stay in their order.
 struct RowsInOrder {
-    template <class X, class B, class M> [[gnu::always_inline]] static void loadRightSides(int n, X x, const B& b, const M&) {
-        if constexpr (B::lanes > 1) loadRow(x, b, 0, n);
+    template <class Order, class X, class B, class M>
+    [[gnu::always_inline]] static void loadRightSides(Order n, X x, const B& b, const M&) {
+        if constexpr (B::lanes > 1 || !std::is_same_v<Order, int>) loadRow(x, b, 0, n);
         else
             for (int i = 0; i < n; ++i) x[i] = load(b[0].at(0, i));
     }
@@ -94,7 +99,7 @@ struct RowsInOrder {
 template <class Solver, Elements elements, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
     constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors.rows[0])>>;
-    withConstant<3, largestKnown>(
+    withConstant<1, largestKnown>(
         order, [&]<int n>(Constant<n> known) { Solver::loadFactors(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
 }
 
@@ -107,21 +112,32 @@ template <Elements elements, class Size, class T, class Systems, class... Views>
             if (!compute<Size>(systems, size, careful, together<elements>(views, k, Group<1>{})...)) break;
 }
 
-// `scratch` has room for the equations, or is null if they are as many as the unknowns.
-template <class Solver, Elements elements, bool shared, class Size, class T, class Count, class B, class X, class... M>
-[[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, Count count, T* scratch, const B& b, const X& x, const M&... matrix) {
-    const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
-        if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<elements>(size, count, systems, b, x, matrix...);
-        return solveLarge<elements>(size, count, scratch, systems.forOne(systems), b, x, matrix...), vmkmOk;
+// The road of all solutions. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
+// the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
+template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class Size, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, CountOf<X> many, const Limit& limit, Scratch scratch,
+                                                          const Views&... views) {
+    const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix)
+        __attribute__((always_inline)) {
+        constexpr bool shared = X::array && !A::array;
+        using Solver = SolverOf<T, how, X::array, shared>;
+        const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
+            if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<how>(size, objects, systems, b, x, matrix...);
+            return solveLarge<how>(size, objects, static_cast<T*>(memory), systems.forOne(systems), b, x, matrix...), vmkmOk;
+        };
+        if constexpr (shared) {
+            using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
+            Factors factors;
+            if (squareOrder(size) <= largestKnown) loadShared<Solver, how>(squareOrder(size), factors, matrix...);
+            return solve(Systems<Solver, T, Factors>{{}, &factors});
+        } else {
+            return solve(Systems<Solver, T, void>{});
+        }
     };
-    if constexpr (shared) {
-        using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
-        Factors factors;
-        if (isKnown(squareOrder(size))) loadShared<Solver, elements>(squareOrder(size), factors, matrix...);
-        return solve(Systems<Solver, T, Factors>{{}, &factors});
-    } else {
-        return solve(Systems<Solver, T, void>{});
-    }
+    const int64_t count = many.objects, height = equations(size), width = unknowns(size);
+    const int64_t elements = height * width, ofVectors = (height + width) * count;
+    const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
+    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
 }
 
 }  // namespace vmkm
