@@ -23,7 +23,7 @@ struct InOrder<Shared<View>> {
 
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-        const std::ptrdiff_t all = shape.elements(), few = shape.width == shape.height ? 64 : 30;  // squares have loops of their own
+        const std::ptrdiff_t all = shape.elements(), few = shape.width == shape.height ? 64 : 30;  // squares have faster loops
         return count <= 1 || all > most || all * count < few || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 

@@ -1,0 +1,116 @@
+#pragma once
+#include "elementwise/sources.h"
+
+// Small matrices without gaps, of which one source is transposed, or all: in registers. Squares of order 2 to 6, up to 4 x 4 elements,
+// 3 x 6 and 6 x 3; others are rare, and each takes 10 KB of code.
+namespace vmkm::elementwise {
+
+// Which element of one or more matrices comes to this place when each is transposed, to so many columns and rows.
+template <int width, int height> constexpr int transposedFrom(int place) {
+    constexpr int elements = width * height;
+    return place / elements * elements + place % width * height + place % elements / width;
+}
+
+// Adjacent elements, or a row held in registers. What a compiler makes of single elements moved between registers is far slower.
+template <int width, int height, class Whole, class Stored> [[gnu::always_inline]] inline Whole transposed(const Stored& stored) {
+    constexpr int lanes = Whole::lanes;
+    Whole result;
+    forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
+        const auto pick = [&]<int place>(Constant<place>) __attribute__((always_inline)) {  // two elements, twice each if there is room
+            constexpr int a = transposedFrom<width, height>(place), b = transposedFrom<width, height>(place + 1);
+            constexpr int ra = std::min(a / lanes, Whole::registers - 1), rb = std::min(b / lanes, Whole::registers - 1);
+            constexpr int la = a - Whole::first(ra), lb = b - Whole::first(rb);
+            const auto x = part(stored, ra, Whole::first(ra)), y = part(stored, rb, Whole::first(rb));
+            if constexpr (lanes == 2) return __builtin_shufflevector(x, y, la, 2 + lb);
+            else return __builtin_shufflevector(x, y, la, la, 4 + lb, 4 + lb);
+        };
+        constexpr int first = Whole::first(r);
+        if constexpr (lanes == 2) result.part[r] = pick(Constant<first>{});
+        else result.part[r] = __builtin_shufflevector(pick(Constant<first>{}), pick(Constant<first + 2>{}), 0, 2, 4, 6);
+    });
+    return result;
+}
+
+// Combines so many matrices, which fill whole registers. When all sources are transposed, the results are instead.
+template <int width, int height, int together, class Op, class T, class... Sources>
+[[gnu::always_inline]] inline void combineTransposed(Op op, T* dst, const Sources&... source) {
+    constexpr int lanes = fullLanes<T>;
+    if constexpr (lanes == 2 && width % 2 == 0 && height % 2 == 0 && width * height > 4) {  // 2 x 2 at a time fit the registers
+        for (int i = 0; i < height; i += 2)
+            for (int j = 0; j < width; j += 2) {
+                const int from = j * height + i, to = i * width + j;
+                const Vector<T, lanes> a = op(part(source, 0, from)...), b = op(part(source, 0, from + height)...);
+                storeWhole(dst + to, __builtin_shufflevector(a, b, 0, 2));
+                storeWhole(dst + to + width, __builtin_shufflevector(a, b, 1, 3));
+            }
+    } else {
+        using Whole = WholeRow<T, together * width * height>;
+        Whole results;
+        forEachConstant<results.registers>([&](auto r) __attribute__((always_inline)) {
+            results.part[r] = op(part(source, r, results.first(r))...);
+        });
+        transposed<width, height, Whole>(results).store(dst);
+    }
+}
+// One of two is transposed. GCC finds the shuffles of doubles and of 3 x 3 floats, and needs fewer.
+template <int width, int height, bool isFirst, class Op, class T>
+[[gnu::always_inline]] inline void combineMixed(Op op, T* dst, const T* x, const T* y) {
+    constexpr int lanes = fullLanes<T>, elements = width * height;
+    const auto inOrder = [&](const auto& combine, const auto& turned) __attribute__((always_inline)) {
+        if constexpr (isFirst) combine(op, dst, turned, y);
+        else combine(op, dst, x, turned);
+    };
+    const T* const stored = isFirst ? x : y;
+    if constexpr (lanes == 2 || elements == 9) {
+        const auto at = [=](int place) __attribute__((always_inline)) { return load(stored + transposedFrom<width, height>(place)); };
+        inOrder(ShortRow<elements>(0), Row<T, elements>::gather(at));
+    } else {
+        using Whole = WholeRow<T, elements>;
+        inOrder(RowOf<Whole::registers>{elements - lanes}, transposed<width, height, Whole>(stored));
+    }
+}
+// `plain` is the one of two sources that is not transposed, or 2.
+template <int width, int height, int together, int plain, class Op, class View, class... Sources>
+void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
+    std::ptrdiff_t k = 0;
+    [&](auto dst, auto... source) __attribute__((always_inline)) {
+        for (; k <= count - together; k += together) {
+            if constexpr (plain == 2) combineTransposed<width, height, together>(op, dst(k), source(k)...);
+            else combineMixed<width, height, plain == 1>(op, dst(k), source(k)...);
+        }
+    }
+    (rowsOf(to), rowsOf(from)...);
+    if constexpr (together > 1)
+        if (k < count) combineSmall<width, height, 1, plain>(op, count - k, to.from(k), from.from(k)...);
+}
+
+// The loop for such matrices, whose rows or columns are adjacent elements; others have none.
+template <class Op, class View, class... Sources> using SmallLoop = void(Op, std::ptrdiff_t, const View&, const Sources&...);
+template <class Op, class View, class... Sources>
+[[gnu::always_inline]] inline SmallLoop<Op, View, Sources...>* smallLoopFor(Shape shape, std::ptrdiff_t count, const View& dst,
+                                                                            const Sources&... source) {
+    using T = typename View::Element;
+    using Loop = SmallLoop<Op, View, Sources...>;
+    const Shape stored = shape.transposed();
+    if (!isRow(dst, shape) || !((isRow(source, shape) || isRow(source.transposed(), stored)) && ...)) return nullptr;
+    const auto ofShape = [&]<int width, int height>() -> Loop* {
+        if constexpr ((isMatrix<Sources> && ...)) {
+            const bool plain[]{elementsFollow(source, sizeof(T))...};
+            if (plain[0]) return &combineSmall<width, height, 1, 0, Op, View, Sources...>;
+            if (plain[1]) return &combineSmall<width, height, 1, 1, Op, View, Sources...>;
+        }
+        if constexpr (strided<View> && width <= 3 && height <= 3)
+            if (count > 1 && isRun(dst, shape, count) && (isRun(source.transposed(), stored, count) && ...))
+                return &combineSmall<width, height, fullLanes<T>, 2, Op, View, Sources...>;
+        return &combineSmall<width, height, 1, 2, Op, View, Sources...>;
+    };
+    return withConstant<2, 6>(shape.width, [&](auto width) {
+        return withConstant<2, 6>(shape.height, [&](auto height) -> Loop* {
+            constexpr bool isUsual = width == height || std::max<int>(width, height) <= 4 || width * height == 18;
+            if constexpr (isUsual) return ofShape.template operator()<width, height>();
+            return nullptr;
+        });
+    });
+}
+
+}  // namespace vmkm::elementwise
