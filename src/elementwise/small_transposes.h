@@ -1,35 +1,10 @@
 #pragma once
 #include "elementwise/sources.h"
+#include "move/transposing.h"
 
 // Small matrices without gaps, of which one source is transposed, or all: in registers. Squares of order 2 to 6, up to 4 x 4 elements,
 // 3 x 6 and 6 x 3; others are rare, and each takes 10 KB of code.
 namespace vmkm::elementwise {
-
-// Which element of one or more matrices comes to this place when each is transposed, to so many columns and rows.
-template <int width, int height> constexpr int transposedFrom(int place) {
-    constexpr int elements = width * height;
-    return place / elements * elements + place % width * height + place % elements / width;
-}
-
-// Adjacent elements, or a row held in registers. What a compiler makes of single elements moved between registers is far slower.
-template <int width, int height, class Whole, class Stored> [[gnu::always_inline]] inline Whole transposed(const Stored& stored) {
-    constexpr int lanes = Whole::lanes;
-    Whole result;
-    forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
-        const auto pick = [&]<int place>(Constant<place>) __attribute__((always_inline)) {  // two elements, twice each if there is room
-            constexpr int a = transposedFrom<width, height>(place), b = transposedFrom<width, height>(place + 1);
-            constexpr int ra = std::min(a / lanes, Whole::registers - 1), rb = std::min(b / lanes, Whole::registers - 1);
-            constexpr int la = a - Whole::first(ra), lb = b - Whole::first(rb);
-            const auto x = part(stored, ra, Whole::first(ra)), y = part(stored, rb, Whole::first(rb));
-            if constexpr (lanes == 2) return __builtin_shufflevector(x, y, la, 2 + lb);
-            else return __builtin_shufflevector(x, y, la, la, 4 + lb, 4 + lb);
-        };
-        constexpr int first = Whole::first(r);
-        if constexpr (lanes == 2) result.part[r] = pick(Constant<first>{});
-        else result.part[r] = __builtin_shufflevector(pick(Constant<first>{}), pick(Constant<first + 2>{}), 0, 2, 4, 6);
-    });
-    return result;
-}
 
 // Combines so many matrices, which fill whole registers. When all sources are transposed, the results are instead.
 template <int width, int height, int together, class Op, class T, class... Sources>
@@ -45,10 +20,7 @@ template <int width, int height, int together, class Op, class T, class... Sourc
             }
     } else {
         using Whole = WholeRow<T, together * width * height>;
-        Whole results;
-        forEachConstant<results.registers>([&](auto r) __attribute__((always_inline)) {
-            results.part[r] = op(part(source, r, results.first(r))...);
-        });
+        const auto results = [&](int r) __attribute__((always_inline)) { return op(part(source, r, Whole::first(r))...); };
         transposed<width, height, Whole>(results).store(dst);
     }
 }
@@ -66,7 +38,8 @@ template <int width, int height, bool isFirst, class Op, class T>
         inOrder(ShortRow<elements>(0), Row<T, elements>::gather(at));
     } else {
         using Whole = WholeRow<T, elements>;
-        inOrder(RowOf<Whole::registers>{elements - lanes}, transposed<width, height, Whole>(stored));
+        const auto at = [=](int r) __attribute__((always_inline)) { return part(stored, r, Whole::first(r)); };
+        inOrder(RowOf<Whole::registers>{elements - lanes}, transposed<width, height, Whole>(at));
     }
 }
 // `plain` is the one of two sources that is not transposed, or 2.
