@@ -119,8 +119,11 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
     constexpr int lanes = fullLanes<T>, all = rows * columns;
     asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : rows == columns && rows < 4) {  // GCC finds the shuffles
-        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;    // that fit the registers
+    if constexpr (all == 4 && lanes == 4) {
+        const auto whole = loadWhole<Vector<T, 4>>(src);
+        storeWhole(dst, __builtin_shufflevector(whole, whole, 0, 2, 1, 3));
+    } else if constexpr (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : all == 9) {            // GCC finds the shuffles
+        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
         const T last = load(src + all - 1);
         forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
             constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : paired;
