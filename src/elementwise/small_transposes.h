@@ -9,14 +9,12 @@ namespace vmkm::elementwise {
 // Combines so many matrices, which fill whole registers. When all sources are transposed, the results are instead.
 template <int width, int height, int together, class Op, class T, class... Sources>
 [[gnu::always_inline]] inline void combineTransposed(Op op, T* dst, const Sources&... source) {
-    constexpr int lanes = fullLanes<T>;
-    if constexpr (lanes == 2 && width % 2 == 0 && height % 2 == 0 && width * height > 4) {  // 2 x 2 at a time fit the registers
+    if constexpr (sizeof(T) == 8 && width * height == 36) {  // too many for the registers: 2 x 2 at a time
         for (int i = 0; i < height; i += 2)
             for (int j = 0; j < width; j += 2) {
-                const int from = j * height + i, to = i * width + j;
-                const Vector<T, lanes> a = op(part(source, 0, from)...), b = op(part(source, 0, from + height)...);
-                storeWhole(dst + to, __builtin_shufflevector(a, b, 0, 2));
-                storeWhole(dst + to + width, __builtin_shufflevector(a, b, 1, 3));
+                Vector<T, 2> piece[]{op(part(source, 0, j * height + i)...), op(part(source, 0, (j + 1) * height + i)...)};
+                transpose(piece);
+                for (int r = 0; r < 2; ++r) storeWhole(dst + (i + r) * width + j, piece[r]);
             }
     } else {
         using Whole = WholeRow<T, together * width * height>;
