@@ -1,11 +1,11 @@
 #pragma once
 #include "elementwise/rearranged.h"
-#include "elementwise/squares.h"
+#include "elementwise/small_transposes.h"
 
 // Chooses the loop that suits the places of the elements:
 //     all in one run        a single loop
 //     adjacent elements     member by member, or row by row
-//     transposed sources    small squares in registers, other shapes rearranged
+//     transposed sources    small ones in registers, other shapes rearranged
 //     elements apart        one by one
 namespace vmkm::elementwise {
 
@@ -19,10 +19,12 @@ template <class Op, class T, class... Sources>
 
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (const auto loop = squareLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
-    constexpr std::ptrdiff_t few = 128;  // elements, for which copying does not pay
+    if (const auto loop = smallLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
+    constexpr std::ptrdiff_t few = strided<View> ? 128 : 256;  // elements, for which copying does not pay
     if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few) combineEach(op, shape, count, dst, allEqual(source)...);
-    else combineRearranged(op, shape, count, dst, source...);
+    else if constexpr (strided<View>) combineRearranged(op, shape, count, dst, source...);
+    else
+        for (std::ptrdiff_t k = 0; k < count; ++k) combineRearranged(op, shape, 1, single(dst, k), single(source, k)...);
 }
 
 // Elements of a row that lie apart. A column is as good as a row.

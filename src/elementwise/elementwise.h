@@ -18,8 +18,6 @@ struct Rules {
     Checked checked = Checked::usual;
     Counted counted = Counted::elements;
 };
-constexpr Rules with(Checked checked, Rules rules) { return rules.checked = checked, rules; }
-constexpr Rules with(Counted counted, Rules rules) { return rules.counted = counted, rules; }
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
     template <class Code> static constexpr bool matrix = std::is_base_of_v<m, Code> || std::is_base_of_v<ma, Code>;

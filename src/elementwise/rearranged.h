@@ -23,7 +23,7 @@ struct InOrder<Shared<View>> {
 
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-        const std::ptrdiff_t all = shape.elements(), few = shape.width == shape.height ? 64 : 30;  // squares have loops of their own
+        const std::ptrdiff_t all = shape.elements(), few = shape.width == shape.height ? 64 : 30;  // squares have faster loops
         return count <= 1 || all > most || all * count < few || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 
@@ -70,8 +70,7 @@ template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRearranged(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
     constexpr std::ptrdiff_t most = blockBytes / sizeof(T), side = sizeof(T) == 4 ? 32 : 16;
     static_assert(side * side <= most);
-    const bool small = shape.elements() <= most,
-               allTransposed = small && !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
+    const bool small = shape.elements() <= most, allTransposed = !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
     const std::ptrdiff_t width = small ? shape.width : side, height = small ? shape.height : side,
                          members = small ? most / shape.elements() : 1;
     [&](auto... block) {
@@ -82,23 +81,16 @@ template <class Op, class T, class... Sources>
                                      static_cast<int32_t>(std::min(height, shape.height - i))};
                     const std::ptrdiff_t now = std::min(members, count - k);
                     const auto to = rowsAt(dst.from(k), i, j);
-                    if (allTransposed) combineTurned(op, here, now, to, source.from(k)...);
+                    if (allTransposed) combineTurned(op, here, now, to, rowsAt(source.from(k), i, j)...);
                     else combineAdjacent(op, here, now, to, block(rowsAt(source.from(k), i, j), here, now)...);
                 }
     }(Block<Sources>{}...);
 }
 
 // The single object at result k.
-template <class T> Strided<T> single(const Tabled<T>& view, std::ptrdiff_t k) {
-    return {view.member(k).base, 0, view.rowStride, view.elemStride};
-}
-template <class T, bool one> Numbers<Strided<T>, one> single(const Numbers<Tabled<T>, one>& source, std::ptrdiff_t k) {
-    return {single(source.view, k)};
-}
-
-template <class Op, class T, class... Sources>
-void combineRearranged(Op op, Shape shape, std::ptrdiff_t count, const Tabled<T>& dst, const Sources&... source) {
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineRearranged(op, shape, 1, single(dst, k), single(source, k)...);
+template <class Source> auto single(const Source& source, std::ptrdiff_t k) {
+    if constexpr (isMatrix<Source>) return Strided<typename Source::Element>{source.member(k).base, 0, source.rowStride, source.elemStride};
+    else return source;
 }
 
 }  // namespace vmkm::elementwise

@@ -5,7 +5,7 @@ namespace {
 
 constexpr Rules usual{
     {.standard32f = {2999, 1999}, .standard64f = {1999}, .perObject32f = {1999}, .perObject64f = {1999}, .perElement32f = {1999}}};
-constexpr Rules stridesFirst = with(Checked::stridesBeforeSizes, usual);
+constexpr Rules stridesFirst{usual.limits, Checked::stridesBeforeSizes};
 
 }  // namespace
 

@@ -5,8 +5,9 @@ namespace {
 
 constexpr Rules usual{
     {.standard32f = {4800}, .standard64f = {1400}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {1500}}};
-constexpr Rules countLate = with(Checked::countLate, usual);
-constexpr Rules constantAsVector = with(Counted::elementsAndConstant, usual), fromConstant = with(Counted::objectsAndConstant, usual);
+constexpr Rules countLate{usual.limits, Checked::countLate};
+constexpr Rules constantAsVector{.limits = usual.limits, .counted = Counted::elementsAndConstant};
+constexpr Rules fromConstant{.limits = usual.limits, .counted = Counted::objectsAndConstant};
 
 }  // namespace
 

@@ -117,52 +117,26 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 
 // Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
 template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>, all = rows * columns, paired = all - all % 2;
-    constexpr auto source = [](int e) { return e % rows * columns + e / rows; };
-    asm("" : "+r"(src), "+r"(dst));          // else GCC adds an offset to every address
-    if constexpr (lanes == 4 && all <= 9) {  // two registers, and the last element of 3 x 3
-        constexpr int second = paired - 4;
-        constexpr auto lane = [source](int e) { return source(e) < 4 ? source(e) : 4 + source(e) - second; };
-        const auto a = loadWhole<Vector<T, 4>>(src), b = loadWhole<Vector<T, 4>>(src + second);
+    constexpr int lanes = fullLanes<T>, all = rows * columns;
+    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
+    if constexpr (all == 4 && lanes == 4) {
+        const auto whole = loadWhole<Vector<T, 4>>(src);
+        storeWhole(dst, __builtin_shufflevector(whole, whole, 0, 2, 1, 3));
+    } else if constexpr (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : all == 9) {            // GCC finds the shuffles
+        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
         const T last = load(src + all - 1);
-        WholeRow<T, paired> result;
-        forEachConstant<result.registers>([&](auto r) __attribute__((always_inline)) {
-            constexpr int e = result.first(r);
-            result.part[r] = __builtin_shufflevector(a, b, lane(e), lane(e + 1), lane(e + 2), lane(e + 3));
-        });
-        result.store(dst);
-        if constexpr (all % 2) store(dst + all - 1, last);
-    } else if constexpr (rows == columns && rows <= 6 && (lanes == 4 || rows % lanes == 0)) {  // nothing is moved twice
-        transposePiece<rows, columns>(src, columns * sizeof(T), dst, rows * sizeof(T));
-    } else if constexpr (lanes == 2) {
-        constexpr int chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
-        const T last = load(src + all - 1);
-        const auto take = [&]<int c>(Constant<c>) __attribute__((always_inline)) {
+        forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
             constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : paired;
-            WholeRow<T, end - begin> part;
-            forEachConstant<part.registers>([&](auto r) __attribute__((always_inline)) {
-                constexpr int e = begin + part.first(r);
-                part.part[r] = Vector<T, 2>{load(src + source(e)), load(src + source(e + 1))};
-            });
-            part.store(dst + begin);
-        };
-        take(Constant<0>{});
-        if constexpr (chunks > 1) take(Constant<1>{});
-        if constexpr (chunks > 2) take(Constant<2>{});
-        if constexpr (all % 2) store(dst + all - 1, last);
-    } else {
-        WholeRow<T, columns> from[rows];
-        forEachConstant<rows>([&](auto i) __attribute__((always_inline)) { from[i] = from[i].load(src + i * columns); });
-        forEachConstant<WholeRow<T, columns>::registers>([&](auto p) __attribute__((always_inline)) {
-            forEachConstant<WholeRow<T, rows>::registers>([&](auto q) __attribute__((always_inline)) {
-                constexpr int i = WholeRow<T, rows>::first(q), j = WholeRow<T, columns>::first(p);
-                Vector<T, lanes> tile[lanes];
-                for (int l = 0; l < lanes; ++l) tile[l] = from[std::min(i + l, rows - 1)].part[p];
-                transpose(tile);
-                for (int l = 0; l < std::min(lanes, columns); ++l)
-                    WholeRow<T, std::min(rows, lanes)>{{tile[l]}}.store(dst + (j + l) * rows + i);
-            });
+            const auto at = [=](int e) __attribute__((always_inline)) { return src + transposedFrom<rows, columns>(begin + e); };
+            WholeRow<T, end - begin>::gather(at).store(dst + begin);
         });
+        if constexpr (all % 2) store(dst + all - 1, last);
+    } else if constexpr (rows == columns && rows != 7 && rows != 9) {  // nothing is moved twice
+        transposePiece<rows, columns>(src, columns * sizeof(T), dst, rows * sizeof(T));
+    } else {
+        using Whole = WholeRow<T, all>;
+        const auto at = [=](int r) __attribute__((always_inline)) { return loadWhole<Vector<T, lanes>>(src + Whole::first(r)); };
+        transposed<rows, columns, Whole>(at).store(dst);
     }
 }
 
