@@ -35,7 +35,7 @@ template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int 
 }
 
 template <class T, class Source, class... Vectors>
-vmkmStatusCode solveOrderOne(std::ptrdiff_t count, const Source& src, const Strided<T>& values, const Vectors&... vectors) {
+vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, Strided<T> values, Vectors... vectors) {
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         store(values.member(k).base, load(src.member(k).at(0, 0)));
         (store(vectors.member(k).at(0, 0), T{1}), ...);

@@ -45,12 +45,10 @@ template <class Value> struct From {
     const float* base;
 
     [[gnu::always_inline]] operator Value() const {
-        if constexpr (std::is_same_v<Value, Matrix4>) return {{row(0), row(1), row(2), row(3)}};
+        if constexpr (std::is_same_v<Value, Matrix4>)
+            return {{loadWhole<Four>(base), loadWhole<Four>(base + 4), loadWhole<Four>(base + 8), loadWhole<Four>(base + 12)}};
         else return Value::each([this](int i) { return load(base + i); });
     }
-
-private:
-    Four row(int i) const { return Row<float, 4>::load(base + 4 * i).head; }
 };
 template <class Value> struct To {
     std::conditional_t<std::is_same_v<Value, int32_t>, int32_t, float>* base;

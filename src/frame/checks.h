@@ -19,10 +19,7 @@ struct Sizes {
 
 namespace checks {
 
-template <class Operand> constexpr std::ptrdiff_t elementSize = sizeof(*Operand::base);
-template <class Operand>
-    requires requires { Operand::table; }
-constexpr std::ptrdiff_t elementSize<Operand> = sizeof(**Operand::table);
+template <class Operand> constexpr std::ptrdiff_t elementSize = sizeof(typename decltype(Operand{}.view({}))::Element);
 
 template <class Operand> bool isNull(const Operand& o) {
     if constexpr (requires { o.table; }) return !o.table;

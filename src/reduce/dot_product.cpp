@@ -20,11 +20,6 @@ template <class T, class D> struct Short<va, va, T, D, Elements::strided> : Last
 // Of single precision, adjacent, when there are at least five pairs and all start on 16-byte boundaries if the first do.
 using OfAligned = ByPlace<ShortSums<"(0+2)+1", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)">, PairByPair>;
 
-template <class X, class T> constexpr Stepping steps(Elements elements) {
-    if (elements == Elements::scattered) return ofScattered<X, T>;
-    return {8, elements == Elements::strided && std::is_same_v<T, double> && X::array ? 4 : 8};
-}
-
 constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
 
 template <class X, class Y> struct DotProduct {
@@ -35,8 +30,8 @@ template <class X, class Y> struct DotProduct {
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             const auto reduce = [&]<class Short>(Short) {
                 const auto with = [&](const auto& others) {
-                    reduceVectors<Short, steps<X, T>(elements), ProductOfTwo, Plain, elements>(length.length, results.base, objects,
-                                                                                               asVectors(x), others);
+                    reduceVectors<Short, stepsOf<X, T>(elements, X::array), ProductOfTwo, Plain, elements>(length.length, results.base,
+                                                                                                           objects, asVectors(x), others);
                 };
                 if constexpr (X::array && !Y::array) with(ForAll<std::decay_t<decltype(y)>>{asVectors(y)});
                 else with(asVectors(y));

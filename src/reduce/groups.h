@@ -36,13 +36,9 @@ template <class T> Scattered<T> asVectors(Scattered<T> view) {
     return view;
 }
 
-template <class Value, int length> using Registers = std::array<Value, length>;
-
 // With f(register) in each register.
 template <int length, class F> [[gnu::always_inline]] inline auto registers(const F& f) {
-    const auto all = [&]<int... r>(std::integer_sequence<int, r...>) {
-        return Registers<decltype(f(Constant<0>{})), length>{f(Constant<r>{})...};
-    };
+    const auto all = [&]<int... r>(std::integer_sequence<int, r...>) { return std::array{f(Constant<r>{})...}; };
     return all(std::make_integer_sequence<int, length>{});
 }
 
@@ -59,7 +55,7 @@ template <class T, int length, int members = fullLanes<T>> struct Rows {
         return load<r>([&](int m) { return view.member(m).base; });
     }
 
-    template <int first = 0> [[gnu::always_inline]] static Registers<Value, length> terms(Registers<Value, length> r) {
+    template <int first = 0> [[gnu::always_inline]] static std::array<Value, length> terms(std::array<Value, length> r) {
         if constexpr (first < length) {
             partBlock<width(first)>(&r[first]);
             return terms<first + width(first)>(r);
@@ -88,7 +84,7 @@ template <class T, int length> struct GaplessRows {
         return loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
     }
 
-    [[gnu::always_inline]] static Registers<Value, length> terms(const Registers<Value, length>& r) {
+    [[gnu::always_inline]] static std::array<Value, length> terms(const std::array<Value, length>& r) {
         if constexpr (length == 2) {
             return Rows<T, length>::terms(r);  // lie as they do there
         } else if constexpr (sizeof(T) == 4) {
@@ -117,7 +113,7 @@ template <class T, int length> struct ColumnRows {
     }
     template <int r> static Value of(const HeldVector<length, T>& view) { return filled(view.elements[r]); }
 
-    static const Registers<Value, length>& terms(const Registers<Value, length>& rows) { return rows; }
+    static const std::array<Value, length>& terms(const std::array<Value, length>& rows) { return rows; }
 };
 
 }  // namespace vmkm::reduce

@@ -12,18 +12,13 @@ template <>
 struct Short<va, float, Elements::adjacent> : ByPlace<ShortSums<"0+1+2", "0+1+2+3", "((0+2)+(1+3))+4", "((0+2)+4)+((1+3)+5)">,
                                                       ShortSums<"0+1+2", "0+1+2+3", "((0+1)+(2+3))+4", "((0+2)+4)+((1+3)+5)">> {};
 
-template <class X, class T, class D> constexpr Stepping steps(Elements elements) {
-    if (elements == Elements::scattered) return ofScattered<X, T>;
-    return {8, elements == Elements::strided && std::is_same_v<T, double> && std::is_same_v<D, PerObject> ? 4 : 8};
-}
-
 template <class X> struct L2Norm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
-            reduceVectors<Short<X, T, elements>, steps<X, T, D>(elements), Square, Root, elements>(length.length, results.base, objects,
-                                                                                                   asVectors(vectors));
+            constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject>);
+            reduceVectors<Short<X, T, elements>, steps, Square, Root, elements>(length.length, results.base, objects, asVectors(vectors));
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));

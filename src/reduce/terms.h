@@ -11,11 +11,8 @@ struct Square {
 // Where a row of each member starts.
 template <class T, int members> struct Starts : std::array<const T*, members> {
     template <class View> [[gnu::always_inline]] Starts(const View& view, std::ptrdiff_t k) {
-        forEachConstant<members>([&](auto m) __attribute__((always_inline)) {
-            const T* start = view.member(k + m).base;
-            asm("" : "+r"(start));  // else GCC keeps an address for every row of every member
-            (*this)[m] = start;
-        });
+        // Else GCC keeps an address for every row of every member.
+        for (int m = 0; m < members; ++m) (*this)[m] = inOwnRegister(view.member(k + m).base);
     }
     template <class View> [[gnu::always_inline]] Starts(const ForAll<View>& view, std::ptrdiff_t) { this->fill(view.base); }
 };
