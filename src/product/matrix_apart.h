@@ -1,21 +1,14 @@
 #pragma once
 #include "arithmetic/constants.h"
 #include "arithmetic/together.h"
-#include "arithmetic/whole_row.h"
+#include "product/matrix_kernels.h"
 #include "product/matrix_large.h"
-#include "product/row_cursor.h"
 
 // Products of matrices whose elements lie apart: of several members side by side, so that each pointer to an element is followed once for
 // all of them, and what follows is arithmetic on whole registers.
 namespace vmkm::product {
 
 constexpr int mostScattered = 1600;  // elements of a factor
-
-// Whether the members are not one and the same.
-template <class View> bool differ(const View& view) {
-    if constexpr (requires { view.objStep; }) return view.objStep;
-    else return view.objStride;
-}
 
 // All of a group is read before any of it is written.
 template <int lanes, class T, class Inner, template <class> class Array>
@@ -103,7 +96,7 @@ template <class T, template <class> class Array>
         return;
     }
     const auto multiply = [&]<int lanes>() {
-        if (!withConstant<1, 6>(inner, [&](auto known) { multiplySideBySide<lanes>(shape, known, count, a, b, d); }))
+        if (!withConstant<2, 4>(inner, [&](auto known) { multiplySideBySide<lanes>(shape, known, count, a, b, d); }))
             multiplySideBySide<lanes>(shape, inner, count, a, b, d);
     };
     if (count == 1) multiply.template operator()<1>();
