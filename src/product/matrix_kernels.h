@@ -83,52 +83,24 @@ template <bool transposed>
     _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);
 }
 
-// Two rows of two columns are one register.
-template <int inner>
-[[gnu::always_inline]] inline void multiplyInPairs(const Matrix<const float>& a, const WholeRow<float, 2> (&b)[inner],
-                                                   const Matrix<float>& d, std::ptrdiff_t rows) {
-    Vector<float, 4> twice[inner];
-    for (int l = 0; l < inner; ++l) twice[l] = _mm_movelh_ps(b[l].part[0], b[l].part[0]);
-    RowCursor first(a);
-    float* to = d.base;
-    for (; rows > 0; rows -= 2) {
-        RowCursor second = first;
-        if (rows > 1) second.next();
-        const auto both = sumOfKnown<float, inTurn, inner>([&](int l) __attribute__((always_inline)) {
-            const __m128 x = _mm_load_ss(first.at(l)), y = _mm_load_ss(second.at(l));
-            return Vector<float, 4>(_mm_shuffle_ps(x, y, 0)) * twice[l];
-        });
-        _mm_storel_pi(reinterpret_cast<__m64*>(to), both);
-        if (rows == 1) return;
-        to = shifted(to, d.rowStride);
-        _mm_storeh_pi(reinterpret_cast<__m64*>(to), both);
-        to = shifted(to, d.rowStride);
-        first = second, first.next();
-    }
-}
+// A single factor, read once; each element in all lanes, where Value is a register.
+template <class Value, int height, int width> struct Held {
+    Value elements[height][width];
 
-// A single first factor of few rows stays in registers, with each element in all lanes.
-template <class T, Stepping order, int rows, int inner, int most>
-[[gnu::always_inline]] inline void multiplyBySingle(const Matrix<const T>& a, const Strided<const T>& b, const Strided<T>& d,
-                                                    std::ptrdiff_t count, std::ptrdiff_t columns) {
-    using Row = WholeRow<T, most>;
-    typename Row::Register elements[rows][inner];
-    for (int i = 0; i < rows; ++i)
-        for (int l = 0; l < inner; ++l) {
-            elements[i][l] = filled(load(a.at(i, l)));
-            asm("" : "+x"(elements[i][l]));  // or GCC would fill them again for each member
-        }
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        Row factor[inner];
-        loadRows<false>(factor, b.member(k), columns);
-        RowCursor to(d.member(k));
-        forEachConstant<rows>([&](int i) __attribute__((always_inline)) {
-            const Row row = sumOfKnown<T, order, inner>([&](int l) __attribute__((always_inline)) { return elements[i][l] * factor[l]; });
-            row.store(to.at(0), columns);
-            to.next();
-        });
+    template <class M> [[gnu::always_inline]] explicit Held(const M& from) {
+        for (int i = 0; i < height; ++i)
+            for (int j = 0; j < width; ++j) {
+                if constexpr (std::is_arithmetic_v<Value>) elements[i][j] = load(from.at(i, j));
+                else elements[i][j] = filled(load(from.at(i, j)));
+                asm("" : "+x"(elements[i][j]));  // or GCC would fill them again for each member
+            }
     }
-}
+    struct Member {
+        const Value (*rows)[width];
+        const Value* at(int i, int j) const { return &rows[i][j]; }
+    };
+    Member member(std::ptrdiff_t) const { return {elements}; }
+};
 
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
 // Views come by reference, for a copy that is read at once takes longer than a small product; here they are copied into registers.
@@ -154,38 +126,39 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 };
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
-        if constexpr (!square && !transposed && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
-            const auto multiply = [&](auto height) __attribute__((always_inline)) {
-                constexpr Stepping by = inner >= lanes ? Stepping{lanes, lanes} : order;
-                multiplyBySingle<T, by, height, inner, most>(a.member(0), b, d, count, columns);
-            };
-            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<1, 3>(rows, multiply)) return;
-        }
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
-            WholeRow<T, most> factor[inner];
-            loadRows<transposed>(factor, b.member(k), columns);
-            RowCursor from(a.member(k));
-            RowCursor to(d.member(k));
-            const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
-                const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                const auto row = sumOfKnown<T, by, inner>(term);
-                row.store(to.at(0), columns);
-                from.next(), to.next();
-            };
-            if constexpr (square && inner == 4 && lanes == 4) {
-                if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
-                else multiply4x4<true>(a.member(k), factor, d.member(k));
-            } else if constexpr (lanes == 4 && most == 2 && inner < lanes) {
-                multiplyInPairs(a.member(k), factor, d.member(k), rows);
-            } else if constexpr (square) {
-                forEachConstant<inner>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<order>(); });
-            } else {
-                std::ptrdiff_t i = 0;
-                if constexpr (inner >= lanes)
-                    for (; i < stepped; ++i) multiplyNext.template operator()<Stepping{lanes, lanes}>();
-                for (; i < rows; ++i) multiplyNext.template operator()<order>();
+        const auto multiplyEach = [&](const auto& a, auto height) __attribute__((always_inline)) {
+            for (std::ptrdiff_t k = 0; k < count; ++k) {
+                WholeRow<T, most> factor[inner];
+                loadRows<transposed>(factor, b.member(k), columns);
+                RowCursor from(a.member(k));
+                RowCursor to(d.member(k));
+                const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
+                    const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                    const auto row = sumOfKnown<T, by, inner>(term);
+                    row.store(to.at(0), columns);
+                    from.next(), to.next();
+                };
+                constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
+                if constexpr (square && inner == 4 && lanes == 4) {
+                    if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+                    else multiply4x4<true>(a.member(k), factor, d.member(k));
+                } else if constexpr (requires { height.value; }) {
+                    forEachConstant<height>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
+                } else {
+                    std::ptrdiff_t i = 0;
+                    if constexpr (inner >= lanes)
+                        for (; i < stepped; ++i) multiplyNext.template operator()<inSteps>();
+                    for (; i < height; ++i) multiplyNext.template operator()<order>();
+                }
             }
+        };
+        if constexpr (square) return multiplyEach(a, Constant<inner>{});
+        if constexpr (!square && !transposed && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+            using Register = typename WholeRow<T, most>::Register;
+            const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
+            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<1, 3>(rows, multiplyFew)) return;
         }
+        multiplyEach(a, rows);
     };
     if (b.elemStride == sizeof(T)) multiplyAll.template operator()<false>();
     else multiplyAll.template operator()<true>();
@@ -207,16 +180,6 @@ constexpr auto shortKernels = [] {
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;
         if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6) || inner <= 4)
             table[inner - 1][columns - 1] = multiplyMembers<T, Array, inTurn, inner, most>;
-    });
-    return table;
-}();
-
-// Of squares whose sums start with their first product, by their order.
-template <class T, template <class> class Array>
-constexpr auto squareKernels = [] {
-    std::array<ProductKernel<T, Array>*, 7> table{};
-    forEachConstant<7>([&](auto n) {
-        if constexpr (n > 2) table[n] = multiplyMembers<T, Array, startingWithFirst, n, n>;
     });
     return table;
 }();
