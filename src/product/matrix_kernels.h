@@ -20,12 +20,16 @@ struct Extent {
     std::ptrdiff_t count, rows, stepped, inner, columns;
 };
 
-// How b lies: the elements of its rows are adjacent, or those of its columns, where it is used transposed, or one of both.
-enum class Lie { rows, columns, either };
+// Whether the members of an operand are not one and the same.
+template <class View> bool differ(const View& view) {
+    if constexpr (requires { view.objStep; }) return view.objStep;
+    else return view.objStride;
+}
 
-template <Lie lie, class T, int inner, int most, class M>
+// The elements of the rows of b are adjacent, or those of its columns, where it is used transposed.
+template <bool transposed, class T, int inner, int most, class M>
 [[gnu::always_inline]] inline void loadRows(WholeRow<T, most> (&rows)[inner], const M& b, std::ptrdiff_t columns) {
-    if (lie == Lie::rows || (lie == Lie::either && b.elemStride == sizeof(T))) {
+    if constexpr (!transposed) {
         for (int l = 0; l < inner; ++l) rows[l] = WholeRow<T, most>::load(b.at(l, 0), columns);
     } else {
         constexpr int lanes = fullLanes<T>;
@@ -58,45 +62,45 @@ template <bool transposed>
     });
 }
 
-// A matrix of order 2 is one register.
-template <bool transposed1, bool transposed2>
-[[gnu::always_inline]] inline void multiply2x2(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
+// A matrix of order 2 is one register. Of the first factor, what its products with the rows of b are made of: its columns, each element
+// twice.
+template <bool transposed> [[gnu::always_inline]] inline std::array<Vector<float, 4>, 2> columns2x2(const Matrix<const float>& a) {
     using Lanes = Vector<int, 4>;
-    const Vector<float, 4> as = twoAndTwo(a.base, transposed1 ? a.at(0, 1) : a.at(1, 0));
-    const Vector<float, 4> bs = twoAndTwo(b.base, transposed2 ? b.at(0, 1) : b.at(1, 0));
+    const Vector<float, 4> both = twoAndTwo(a.base, transposed ? a.at(0, 1) : a.at(1, 0));
+    if constexpr (transposed) return {__builtin_shuffle(both, Lanes{0, 0, 1, 1}), __builtin_shuffle(both, Lanes{2, 2, 3, 3})};
+    else return {__builtin_shuffle(both, Lanes{0, 0, 2, 2}), __builtin_shuffle(both, Lanes{1, 1, 3, 3})};
+}
+template <bool transposed>
+[[gnu::always_inline]] inline void multiply2x2(const std::array<Vector<float, 4>, 2>& a, const Matrix<const float>& b,
+                                               const Matrix<float>& d) {
+    using Lanes = Vector<int, 4>;
+    const Vector<float, 4> both = twoAndTwo(b.base, transposed ? b.at(0, 1) : b.at(1, 0));
     const auto product = sumOfKnown<float, inTurn, 2>([&](int l) __attribute__((always_inline)) {
-        const int i = transposed1 ? 2 * l : l, nextRow = transposed1 ? 1 : 2;
-        const int j = transposed2 ? l : 2 * l, nextColumn = transposed2 ? 2 : 1;
-        return Vector<float, 4>(__builtin_shuffle(as, Lanes{i, i, i + nextRow, i + nextRow})) *
-               Vector<float, 4>(__builtin_shuffle(bs, Lanes{j, j + nextColumn, j, j + nextColumn}));
+        const int j = transposed ? l : 2 * l, next = j + (transposed ? 2 : 1);
+        return a[l] * Vector<float, 4>(__builtin_shuffle(both, Lanes{j, next, j, next}));
     });
     _mm_storel_pi(reinterpret_cast<__m64*>(d.base), product);
     _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);
 }
 
-// Two rows of two columns are one register.
-template <int inner>
-[[gnu::always_inline]] inline void multiplyInPairs(const Matrix<const float>& a, const WholeRow<float, 2> (&b)[inner],
-                                                   const Matrix<float>& d, std::ptrdiff_t rows) {
-    Vector<float, 4> twice[inner];
-    for (int l = 0; l < inner; ++l) twice[l] = _mm_movelh_ps(b[l].part[0], b[l].part[0]);
-    RowCursor first(a);
-    float* to = d.base;
-    for (; rows > 0; rows -= 2) {
-        RowCursor second = first;
-        if (rows > 1) second.next();
-        const auto both = sumOfKnown<float, inTurn, inner>([&](int l) __attribute__((always_inline)) {
-            const __m128 x = _mm_load_ss(first.at(l)), y = _mm_load_ss(second.at(l));
-            return Vector<float, 4>(_mm_shuffle_ps(x, y, 0)) * twice[l];
-        });
-        _mm_storel_pi(reinterpret_cast<__m64*>(to), both);
-        if (rows == 1) return;
-        to = shifted(to, d.rowStride);
-        _mm_storeh_pi(reinterpret_cast<__m64*>(to), both);
-        to = shifted(to, d.rowStride);
-        first = second, first.next();
+// A single factor, read once; each element in all lanes, where Value is a register.
+template <class Value, int height, int width> struct Held {
+    Value elements[height][width];
+
+    template <class M> [[gnu::always_inline]] explicit Held(const M& from) {
+        for (int i = 0; i < height; ++i)
+            for (int j = 0; j < width; ++j) {
+                if constexpr (std::is_arithmetic_v<Value>) elements[i][j] = load(from.at(i, j));
+                else elements[i][j] = filled(load(from.at(i, j)));
+                asm("" : "+x"(elements[i][j]));  // or GCC would fill them again for each member
+            }
     }
-}
+    struct Member {
+        const Value (*rows)[width];
+        const Value* at(int i, int j) const { return &rows[i][j]; }
+    };
+    Member member(std::ptrdiff_t) const { return {elements}; }
+};
 
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
 // Views come by reference, for a copy that is read at once takes longer than a small product; here they are copied into registers.
@@ -108,46 +112,56 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped;
     const auto a = as, b = bs;
     const auto d = ds;
-    const auto multiplyAll = [&]<Lie known>() __attribute__((always_inline)) {
+    const bool different = differ(a);
+    const auto multiplyAll = [&]<bool transposed>() __attribute__((always_inline)) {
         if constexpr (lanes == 4 && inner == 2 && most == 2)
             if (rows == 2) {
-                constexpr bool transposed = known == Lie::columns;
-                const auto multiplyEach = [&](const auto& multiply2x2) __attribute__((always_inline)) {
+                const auto multiplyEach = [&](const auto& columnsOf) __attribute__((always_inline)) {
+                    auto first = columnsOf(a.member(0));
 #pragma GCC unroll 2
-                    for (std::ptrdiff_t k = 0; k < count; ++k) multiply2x2(a.member(k), b.member(k), d.member(k));
+                    for (std::ptrdiff_t k = 0; k < count; ++k) {
+                        if (different) first = columnsOf(a.member(k));
+                        multiply2x2<transposed>(first, b.member(k), d.member(k));
+                    }
                 };
-                return a.elemStride == sizeof(T) ? multiplyEach(multiply2x2<false, transposed>)
-                                                 : multiplyEach(multiply2x2<true, transposed>);
+                return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
-            WholeRow<T, most> factor[inner];
-            loadRows<known>(factor, b.member(k), columns);
-            RowCursor from(a.member(k));
-            RowCursor to(d.member(k));
-            const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
-                const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                const auto row = sumOfKnown<T, by, inner>(term);
-                row.store(to.at(0), columns);
-                from.next(), to.next();
-            };
-            if constexpr (square && inner == 4 && lanes == 4) {
-                if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
-                else multiply4x4<true>(a.member(k), factor, d.member(k));
-            } else if constexpr (lanes == 4 && most == 2 && inner < lanes) {
-                multiplyInPairs(a.member(k), factor, d.member(k), rows);
-            } else if constexpr (square) {
-                forEachConstant<inner>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<order>(); });
-            } else {
-                std::ptrdiff_t i = 0;
-                if constexpr (inner >= lanes)
-                    for (; i < stepped; ++i) multiplyNext.template operator()<Stepping{lanes, lanes}>();
-                for (; i < rows; ++i) multiplyNext.template operator()<order>();
+        const auto multiplyEach = [&](const auto& a, auto height) __attribute__((always_inline)) {
+            for (std::ptrdiff_t k = 0; k < count; ++k) {
+                WholeRow<T, most> factor[inner];
+                loadRows<transposed>(factor, b.member(k), columns);
+                RowCursor from(a.member(k));
+                RowCursor to(d.member(k));
+                const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
+                    const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                    const auto row = sumOfKnown<T, by, inner>(term);
+                    row.store(to.at(0), columns);
+                    from.next(), to.next();
+                };
+                constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
+                if constexpr (square && inner == 4 && lanes == 4) {
+                    if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+                    else multiply4x4<true>(a.member(k), factor, d.member(k));
+                } else if constexpr (requires { height.value; }) {
+                    forEachConstant<height>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
+                } else {
+                    std::ptrdiff_t i = 0;
+                    if constexpr (inner >= lanes)
+                        for (; i < stepped; ++i) multiplyNext.template operator()<inSteps>();
+                    for (; i < height; ++i) multiplyNext.template operator()<order>();
+                }
             }
+        };
+        if constexpr (square) return multiplyEach(a, Constant<inner>{});
+        if constexpr (!square && !transposed && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+            using Register = typename WholeRow<T, most>::Register;
+            const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
+            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<1, 3>(rows, multiplyFew)) return;
         }
+        multiplyEach(a, rows);
     };
-    if constexpr (!square && (inner > 4 || most > 4)) multiplyAll.template operator()<Lie::either>();
-    else if (b.elemStride == sizeof(T)) multiplyAll.template operator()<Lie::rows>();  // small products feel a choice for each
-    else multiplyAll.template operator()<Lie::columns>();
+    if (b.elemStride == sizeof(T)) multiplyAll.template operator()<false>();
+    else multiplyAll.template operator()<true>();
 }
 
 template <class T, template <class> class Array>
@@ -166,16 +180,6 @@ constexpr auto shortKernels = [] {
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;
         if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6) || inner <= 4)
             table[inner - 1][columns - 1] = multiplyMembers<T, Array, inTurn, inner, most>;
-    });
-    return table;
-}();
-
-// Of squares whose sums start with their first product, by their order.
-template <class T, template <class> class Array>
-constexpr auto squareKernels = [] {
-    std::array<ProductKernel<T, Array>*, 7> table{};
-    forEachConstant<7>([&](auto n) {
-        if constexpr (n > 2) table[n] = multiplyMembers<T, Array, startingWithFirst, n, n>;
     });
     return table;
 }();

@@ -62,11 +62,16 @@ template <class T, template <class> class Array>
     }
     const bool alike = extent.stepped == 0 || extent.stepped == rows;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (alike && !b.objStride && a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride)  // one tall matrix
+        if (alike && (columns > 2 || sizeof(T) == 8) && !b.objStride && a.objStride == rows * a.rowStride &&
+            d.objStride == rows * d.rowStride)  // one tall matrix
             extent = {1, count * rows, count * extent.stepped, inner, columns};
     if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product
         const Extent transposed{extent.count, 1, extent.stepped > 0, inner, extent.rows};
         const auto multiply = extent.rows > 8 ? multiplyWide<T, Array> : multiplyNarrow<T, Array>;
+        if constexpr (std::is_same_v<Array<T>, Strided<T>>)
+            if (!a.objStride)  // the vectors are the rows of one tall matrix
+                return multiply({b.base, 0, b.objStride, b.rowStride}, a.transposed(), {d.base, 0, d.objStride, sizeof(T)},
+                                {1, count, transposed.stepped * count, inner, rows});
         return multiply(b.transposed(), a.transposed(), d.transposed(), transposed);
     }
     if (columns > 8) multiplyWide<T, Array>(a, b, d, extent);
