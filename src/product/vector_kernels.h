@@ -99,7 +99,7 @@ private:
     }
 };
 
-constexpr int mostTerms = 9, mostResults = 32;
+constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 
 // The columns of a single matrix, one after the other; each element is a number, or fills a register. A function of its own, so that not
 // every kernel holds the code; by value, so that GCC knows that storing results leaves them alone.
@@ -129,8 +129,8 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
     const int results = known ? known : shape.results, whole = results / size * size;
-    const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
-    const auto x = each.vector ? asArray(o.x) : o.x;
+    const auto a = each.matrix ? asArray(o.a) : o.a;                                      // copies stay in registers
+    const auto x = each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x;  // other matrices may share one
     const auto b = o.b;
     const auto d = asArray(o.d);
 
@@ -185,7 +185,8 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         }
     };
     int k = 0;
-    if constexpr (known && terms * known <= (terms != known ? 6 : adjacent == Adjacent::none ? 9 : 16))  // so short that the loop shows
+    constexpr int most = terms != known ? (known <= lanes ? 12 : 6) : adjacent == Adjacent::none ? 9 : 16;
+    if constexpr (known && terms * known <= most)  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;
