@@ -105,12 +105,12 @@ private:
 
     // Where the objects follow each other without gaps. Null: as others.
     static constexpr auto withoutGaps = []<int terms, int results, RowOrders orders>() -> Kernel* {
-        if constexpr (listed || orders.differ() || (A::array && X::array)) return nullptr;
-        else if constexpr (A::array && !A::transposed) return multiplyAllRows<T, orders.usual, terms, Operands>;
-        else if constexpr (terms == 1 || results == 1 || results > 6 || (sizeof(T) == 8 && results == 2)) return nullptr;
-        else if constexpr (A::array && terms * results <= 27) return multiplyAllColumns<T, orders.usual, terms, results, Operands>;
-        else if constexpr (A::array || sizeof(T) == 8 || terms > 3 || results > 3) return nullptr;
-        else return multiplyAllVectors<orders.usual, terms, results, hasAdded, Operands>;
+        constexpr bool rows = adjacent == Adjacent::rows;
+        constexpr bool small =
+            terms > 1 && results > 1 && results <= 6 &&
+            (A::array ? terms * results <= 27 && (sizeof(T) == 4 || results > 2) : terms <= 3 && results <= 3 && sizeof(T) == 4);
+        if constexpr (listed || orders.differ() || (A::array && X::array) || !(rows || small)) return nullptr;
+        else return multiplyWithoutGaps < T, orders.usual, terms, rows ? 1 : results, {A::array, X::array, hasAdded}, adjacent, Operands > ;
     };
     static constexpr AdjacentKernels kernelsWithoutGaps = ofShapes(withoutGaps);
 
