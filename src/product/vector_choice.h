@@ -58,13 +58,8 @@ private:
     }
     // Single objects, elements that lie apart, and objects too few for other kernels.
     [[gnu::always_inline]] static void multiplyRowByRow(const Operands& given, int count, const VectorShape& shape, int usual) {
-        const int terms = shape.terms;
-        if constexpr (sums.squares != nullptr)
-            if (sums.areSquares(terms, shape.results)) {
-                squareKernels[terms - 2](given, count, shape, usual);
-                return;
-            }
-        if (terms < 8 || (terms <= mostInRows && usual == shape.results)) rowKernels[terms - 1](given, count, shape, usual);
+        const int terms = shape.terms, kernel = sums.areSquares(terms, shape.results) ? terms + mostInRows - 2 : terms - 1;
+        if (terms < 8 || (terms <= mostInRows && usual == shape.results)) kernelsForFew[kernel](given, count, shape, usual);
         else multiplyAny(given, count, shape);
     }
     [[gnu::always_inline]] static void multiplyAny(const Operands& given, int count, const VectorShape& shape) {
@@ -77,19 +72,18 @@ private:
         forEachConstant<n>([&](auto i) { table[i] = choose(i); });
         return table;
     }
+    static constexpr Each each{A::array, X::array, hasAdded};
     // Of many objects; a single matrix is copied.
     static constexpr Adjacent adjacent = isApart ? Adjacent::none : A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;
 
-    // By the number of terms, from 1 on.
-    static constexpr Kernels<mostInRows> rowKernels =
-        kernels<mostInRows>([](auto i) -> Kernel* { return multiplyRows<T, sums.template of<T>(i + 1, 0), i + 1, 0, hasAdded, Operands>; });
-    // By their order, from 2 to 6.
-    static constexpr Kernels<5> squareKernels = kernels<5>([](auto i) -> Kernel* {
-        constexpr int n = i + 2;
-        constexpr RowOrders orders = sums.template of<T>(n, n);
-        if constexpr (isApart ? array && !A::array : A::array)
-            return multiplyVectors<T, orders, n, n, Each{A::array, X::array, hasAdded}, adjacent, Operands>;
-        else return multiplyRows<T, orders, n, n, hasAdded, Operands>;
+    // By the number of terms, from 1 on; then those of squares, from 2 to 6.
+    static constexpr Kernels<mostInRows + 5> kernelsForFew = kernels<mostInRows + 5>([](auto i) -> Kernel* {
+        constexpr int terms = i < mostInRows ? i + 1 : i - mostInRows + 2, known = i < mostInRows ? 0 : terms;
+        constexpr RowOrders orders = sums.template of<T>(terms, known);
+        if constexpr (known && !sums.squares) return nullptr;
+        else if constexpr (known && (isApart ? array && !A::array : A::array))
+            return multiplyVectors<T, orders, terms, known, each, adjacent, Operands>;
+        else return multiplyRows<T, orders, terms, known, hasAdded, Operands>;
     });
 
     // Many objects whose rows and vectors have adjacent elements: by terms (up to 9, and 12), and by results from 1 to 6, 7 for more, and 8
@@ -110,7 +104,7 @@ private:
             terms > 1 && results > 1 && results <= 6 &&
             (A::array ? terms * results <= 27 && (sizeof(T) == 4 || results > 2) : terms <= 3 && results <= 3 && sizeof(T) == 4);
         if constexpr (listed || orders.differ() || (A::array && X::array) || !(rows || small)) return nullptr;
-        else return multiplyWithoutGaps < T, orders.usual, terms, rows ? 1 : results, {A::array, X::array, hasAdded}, adjacent, Operands > ;
+        else return multiplyWithoutGaps<T, orders.usual, terms, (rows ? 1 : results), each, adjacent, Operands>;
     };
     static constexpr AdjacentKernels kernelsWithoutGaps = ofShapes(withoutGaps);
 
@@ -131,12 +125,9 @@ private:
             constexpr bool again = A::array && !square && (listed || withoutGaps.template operator()<terms, results, orders>());
             constexpr auto vectors =
                 multiplyVectors<T, orders, terms, known, Each{A::array, X::array || again, hasAdded}, adjacent, Operands>;
-            if constexpr (sideBySide)
-                return multiplySideBySide<T, orders, terms, terms, {A::array, X::array, hasAdded}, adjacent, vectors, Operands>;
+            if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, terms, each, adjacent, vectors, Operands>;
             else return vectors;
-        } else
-            return multiplySideBySide<T, orders, terms, results, {A::array, X::array, hasAdded}, adjacent, static_cast<Kernel*>(nullptr),
-                                      Operands>;
+        } else return multiplySideBySide<T, orders, terms, results, each, adjacent, static_cast<Kernel*>(nullptr), Operands>;
     });
 };
 
