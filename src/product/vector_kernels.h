@@ -39,13 +39,12 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
 
     template <RowOrder order, bool hasAdded> [[gnu::always_inline]] Value sum() const {
         constexpr std::string_view text = order.text;
-        Value total;
+        Value total{};
         if constexpr (!text.empty()) total = vmkm::sum<Order(order.text), 0, text.size()>(*this);
         else {
             constexpr int stepped = order.step > 1 ? terms / order.step * order.step : 0;
-            if constexpr (!stepped) total = Value{};
-            else if constexpr (order.step == 8) total = vmkm::sum<partialsOrder<T, 8>()>(product) + Value{};
-            else total = (left + Value{}) + right;
+            if constexpr (stepped > 0 && order.step == 8) total += vmkm::sum<partialsOrder<T, 8>()>(product);
+            else if constexpr (stepped > 0) total = (total + left) + right;
             forEachConstant<terms - stepped>([&](int j) __attribute__((always_inline)) { total = total + product[stepped + j]; });
         }
         return hasAdded && text.find('b') == text.npos ? total + added : total;
@@ -53,17 +52,16 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
     [[gnu::always_inline]] Value operator[](int letter) const {  // of a text
         return letter < terms ? product[letter] : letter == 'b' - 'a' + 10 ? added : left + right;
     }
+
     template <class Factor, class Column> [[gnu::always_inline]] void ofColumns(const Factor (&vector)[terms], const Column& column) {
         for (int j = 0; j < terms; ++j) product[j] = vector[j] * column(j);
-        if constexpr (whole > 0) {
-            Value partial[lanes];
-            for (int l = 0; l < lanes; ++l) {
-                partial[l] = product[l];
-                for (int j = l + lanes; j < whole; j += lanes) partial[l] = partial[l] + product[j];
-            }
-            left = lanes == 2 ? partial[0] : partial[0] + partial[lanes / 2];
-            right = lanes == 2 ? partial[1] : partial[1] + partial[lanes - 1];
+        Value partial[lanes];
+        for (int l = 0; l < lanes && whole; ++l) {
+            partial[l] = product[l];
+            for (int j = l + lanes; j < whole; j += lanes) partial[l] = partial[l] + product[j];
         }
+        if constexpr (whole > 0) left = lanes == 2 ? partial[0] : partial[0] + partial[lanes / 2];
+        if constexpr (whole > 0) right = lanes == 2 ? partial[1] : partial[1] + partial[lanes - 1];
     }
     // From rows of adjacent elements, the first one for lane 0. Only lanes `begin` to `end - 1` are needed.
     template <int begin, int end, class M>
@@ -99,7 +97,7 @@ private:
     }
 };
 
-constexpr int mostTerms = 9, mostResults = 32;
+constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 
 // The columns of a single matrix, one after the other; each element is a number, or fills a register. A function of its own, so that not
 // every kernel holds the code; by value, so that GCC knows that storing results leaves them alone.
@@ -129,8 +127,8 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
     const int results = known ? known : shape.results, whole = results / size * size;
-    const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
-    const auto x = each.vector ? asArray(o.x) : o.x;
+    const auto a = each.matrix ? asArray(o.a) : o.a;                                      // copies stay in registers
+    const auto x = each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x;  // other matrices may share one
     const auto b = o.b;
     const auto d = asArray(o.d);
 
@@ -185,7 +183,8 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         }
     };
     int k = 0;
-    if constexpr (known && terms * known <= (terms != known ? 6 : adjacent == Adjacent::none ? 9 : 16))  // so short that the loop shows
+    constexpr int most = terms != known ? (known <= lanes ? 12 : 6) : adjacent == Adjacent::none ? 9 : 16;
+    if constexpr (known && terms * known <= most)  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;

@@ -95,7 +95,7 @@ struct Sums {
     template <class T> constexpr RowOrders of(int terms, int results) const {
         if (areSquares(terms, results) && terms > 2) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;
-        if (terms < step || (terms == 2 && results == 2)) return {1, 1};
+        if (terms < step || terms < 4) return {1, 1};  // steps of two make no difference to three products
         return {step, !results || (others == Summing::alongRows && results % 4 == 1) ? 1 : step};
     }
 };

@@ -48,42 +48,4 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
     return count - k;
 }
 
-// One matrix of two or three rows and columns in 32f, vectors without gaps: four of them take a register for each result. Lane l of
-// register r is element 4 r + l of their results.
-template <RowOrders orders, int terms, int results, bool hasAdded, auto* others, class Operands>
-[[gnu::flatten]] int multiplyPacked(const Operands& o, int count, const VectorShape& shape, int usual) {
-    constexpr std::ptrdiff_t E = sizeof(float);
-    const bool eachAdded = hasAdded && o.b.objStride;
-    if (o.x.objStride != terms * E || o.d.objStride != results * E || (eachAdded && o.b.objStride != results * E))
-        return others(o, count, shape, usual);
-    using Value = Vector<float, 4>;
-    if (count < 4) return count;
-    Value matrix[results][terms], added[results] = {};
-    for (int e = 0; e < 4 * results; ++e) {
-        for (int j = 0; j < terms; ++j) matrix[e / 4][j][e % 4] = load(o.a.member(0).at(e % results, j));
-        if constexpr (hasAdded) added[e / 4][e % 4] = load(o.b.base + e % results);
-    }
-    const float *x = o.x.base, *b = o.b.base;
-    float* d = o.d.base;
-    int k = 0;
-    for (; k + 4 <= count; k += 4, x += 4 * terms, d += 4 * results) {
-        Value totals[results];
-        forEachConstant<results>([&](auto r) __attribute__((always_inline)) {
-            Products<float, terms> products;
-            forEachConstant<terms>([&](auto j) __attribute__((always_inline)) {
-                constexpr auto place = [](int l) { return (4 * decltype(r)::value + l) / results * terms + decltype(j)::value; };
-                constexpr int first = std::min(place(0), 4 * terms - 4);  // all four lanes lie among the four elements from here on
-                const Value near = loadWhole<Value>(x + first);
-                products.product[j] = matrix[r][j] * __builtin_shufflevector(near, near, place(0) - first, place(1) - first,
-                                                                             place(2) - first, place(3) - first);
-            });
-            if constexpr (hasAdded) products.added = eachAdded ? loadWhole<Value>(b + 4 * r) : added[r];
-            totals[r] = products.template sum<orders.usual, hasAdded>();
-        });
-        for (int r = 0; r < results; ++r) storeWhole(d + 4 * r, totals[r]);
-        if (eachAdded) b += 4 * results;
-    }
-    return count - k;
-}
-
 }  // namespace vmkm::product
