@@ -67,9 +67,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    const auto ofLength = [&]<int n>(Constant<n> known) {
-        if constexpr (n > 6 && elements == Elements::adjacent)
-            return reduceLong<steps, Term, Finish, elements>(known, dst, count, views...);
+    const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
                 const auto of = [](const auto&... vector) {
@@ -99,9 +97,10 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
         }(held<n>(views)...);
     };
     if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
+    const auto longer = [&](auto n) __attribute__((always_inline)) { reduceLong<steps, Term, Finish, elements>(n, dst, count, views...); };
     if constexpr (array && elements == Elements::adjacent)
-        if (withConstant<7, 9>(length, ofLength)) return;  // a constant makes these up to twice as fast
-    reduceLong<steps, Term, Finish, elements>(length, dst, count, views...);
+        if (withConstant<7, 9>(length, longer)) return;  // a constant makes these up to twice as fast
+    longer(length);
 }
 
 }  // namespace vmkm::reduce
