@@ -33,7 +33,7 @@ template <class Short, Stepping steps, class T, class Value, std::size_t n>
     else return sumOfKnown<T, steps, n>([&](int j) __attribute__((always_inline)) { return terms[j]; });
 }
 
-// The sums of longer vectors.
+// The sums of longer vectors; `length` is a number or a constant.
 template <Stepping steps, class Term, class Finish, Elements elements, class Length, class T, class Count, class... Views>
 [[gnu::always_inline]] inline void reduceLong(Length length, T* dst, Count count, const Views&... views) {
     const auto sums = [=]<int members>(Constant<members>) {
@@ -67,9 +67,7 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
     constexpr bool array = std::is_same_v<Count, int32_t>;
     constexpr bool tabled = !(std::is_base_of_v<Strided<const T>, Views> && ...);
 
-    const auto ofLength = [&]<int n>(Constant<n> known) {
-        if constexpr (n > 6 && elements == Elements::adjacent)
-            return reduceLong<steps, Term, Finish, elements>(known, dst, count, views...);
+    const auto ofLength = [&]<int n>(Constant<n>) {
         const auto oneByOne = [&](const auto&... held) {
             return [&](std::ptrdiff_t k) {
                 const auto of = [](const auto&... vector) {
@@ -98,9 +96,11 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
             reduceOneByOne<Finish>(dst, count, oneByOne(held...));
         }(held<n>(views)...);
     };
-    constexpr int longest = array && elements == Elements::adjacent ? 9 : 6;
-    if (!withConstant<3, longest>(length, ofLength) && !withConstant<1, 2>(length, ofLength))
-        reduceLong<steps, Term, Finish, elements>(length, dst, count, views...);
+    if (withConstant<3, 6>(length, ofLength) || withConstant<1, 2>(length, ofLength)) return;
+    const auto longer = [&](auto n) __attribute__((always_inline)) { reduceLong<steps, Term, Finish, elements>(n, dst, count, views...); };
+    if constexpr (array && elements == Elements::adjacent)
+        if (withConstant<7, 9>(length, longer)) return;  // a constant makes these up to twice as fast
+    longer(length);
 }
 
 }  // namespace vmkm::reduce
