@@ -20,7 +20,7 @@ template <class Op, class T, class... Sources>
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     if (const auto loop = smallLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
-    constexpr std::ptrdiff_t few = strided<View> ? 128 : 256;  // elements, for which copying does not pay
+    constexpr std::ptrdiff_t few = strided<View> ? 128 : 128 * (isMatrix<Sources> + ...);  // elements, for which copying does not pay
     if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few) combineEach(op, shape, count, dst, allEqual(source)...);
     else if constexpr (strided<View>) combineRearranged(op, shape, count, dst, source...);
     else

@@ -89,8 +89,9 @@ template <class Op, class T, class... Sources>
 
 // The single object at result k.
 template <class Source> auto single(const Source& source, std::ptrdiff_t k) {
-    if constexpr (isMatrix<Source>) return Strided<typename Source::Element>{source.member(k).base, 0, source.rowStride, source.elemStride};
-    else return source;
+    using Single = Strided<typename Source::Element>;
+    if constexpr (isMatrix<Source>) return Single{source.member(k).base, 0, source.rowStride, source.elemStride};
+    else return Numbers<Single, true>{single(source.view, k)};
 }
 
 }  // namespace vmkm::elementwise
