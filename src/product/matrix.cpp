@@ -44,7 +44,7 @@ private:
         const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
         if (adjacent) {
             if (square)
-                withConstant<3, 6>(shape.inner, [&](auto n) { multiplyMembers<T, Array, startingWithFirst, n, n>(a, b, d, extent); });
+                withConstant<3, 6>(shape.inner, [&](auto n) { multiplyMembers<T, Array, startingWithFirst, n, n, n>(a, b, d, extent); });
             else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
         } else multiplyApart<T>(shape, count, a, b, d);
     }

@@ -82,13 +82,13 @@ template <class T, template <class> class Array>
     // Copies do not pay where each element is used once.
     if (most * std::ptrdiff_t{inner} > mostScattered || (scattered ? count == 1 && least == 1 && inner > 6 : least > 6)) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
-            if constexpr (!scattered) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
-            else
-                for (int i = 0; i < shape.rows; ++i) multiplyRow<T>(sumIn<T, inTurn>, shape, i, a.member(k), b.member(k), d.member(k));
+            if constexpr (scattered) multiplyEachElement<T>(shape, a.member(k), b.member(k), d.member(k));
+            else multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
+    constexpr int known = scattered ? 4 : 3;
     const auto multiply = [&]<int lanes>() {
-        if (!withConstant<3, 4>(inner, [&](auto known) { multiplySideBySide<lanes>(shape, known, count, a, b, d); }))
+        if (!withConstant<3, known>(inner, [&](auto n) { multiplySideBySide<lanes>(shape, n, count, a, b, d); }))
             multiplySideBySide<lanes>(shape, inner, count, a, b, d);
     };
     if (count == 1) multiply.template operator()<1>();

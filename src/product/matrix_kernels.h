@@ -103,18 +103,24 @@ template <class Value, int height, int width> struct Held {
 };
 
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
+// `height`: the number of rows, or 0 for any.
 // Views come by reference, for a copy that is read at once takes longer than a small product; here they are copied into registers.
-template <class T, template <class> class Array, Stepping order, int inner, int most>
+template <class T, template <class> class Array, Stepping order, int inner, int most, int height = 0>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
+    if constexpr (!height && inner <= 4 && most <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+        constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
+        if (extent.rows == few && extent.count > 1 && (inner < lanes || extent.stepped == few))
+            return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
+    }
     const std::ptrdiff_t columns = square || most % lanes ? most : extent.columns, count = extent.count;
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped;
     const auto a = as, b = bs;
     const auto d = ds;
     const bool different = differ(a);
     const auto multiplyAll = [&]<bool transposed>() __attribute__((always_inline)) {
-        if constexpr (lanes == 4 && inner == 2 && most == 2)
+        if constexpr (lanes == 4 && inner == 2 && most == 2 && !height)
             if (rows == 2) {
                 const auto multiplyEach = [&](const auto& columnsOf) __attribute__((always_inline)) {
                     auto first = columnsOf(a.member(0));
@@ -126,7 +132,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 };
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
-        const auto multiplyEach = [&](const auto& a, auto height) __attribute__((always_inline)) {
+        const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
             for (std::ptrdiff_t k = 0; k < count; ++k) {
                 WholeRow<T, most> factor[inner];
                 loadRows<transposed>(factor, b.member(k), columns);
@@ -142,23 +148,24 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 if constexpr (square && inner == 4 && lanes == 4) {
                     if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
                     else multiply4x4<true>(a.member(k), factor, d.member(k));
-                } else if constexpr (requires { height.value; }) {
-                    forEachConstant<height>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
+                } else if constexpr (requires { rows.value; }) {
+                    forEachConstant<rows>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
                 } else {
                     std::ptrdiff_t i = 0;
                     if constexpr (inner >= lanes)
                         for (; i < stepped; ++i) multiplyNext.template operator()<inSteps>();
-                    for (; i < height; ++i) multiplyNext.template operator()<order>();
+                    for (; i < rows; ++i) multiplyNext.template operator()<order>();
                 }
             }
         };
-        if constexpr (square) return multiplyEach(a, Constant<inner>{});
-        if constexpr (!square && !transposed && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+        if constexpr (!square && (height || !transposed) && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
             using Register = typename WholeRow<T, most>::Register;
             const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
-            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<1, 3>(rows, multiplyFew)) return;
+            constexpr int least = height ? height : 2, largest = height ? height : 3;
+            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<least, largest>(rows, multiplyFew)) return;
         }
-        multiplyEach(a, rows);
+        if constexpr (height) multiplyEach(a, Constant<height>{});
+        else multiplyEach(a, rows);
     };
     if (b.elemStride == sizeof(T)) multiplyAll.template operator()<false>();
     else multiplyAll.template operator()<true>();

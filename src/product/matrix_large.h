@@ -71,20 +71,18 @@ template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, c
         });
 }
 
-// One element after the other. `sum` is a SteppedSum.
-template <class T, class Sum, class A, class B, class D>
-[[gnu::always_inline]] inline void multiplyRow(const Sum& sum, const ProductShape& shape, int i, const A& a, const B& b, const D& d) {
-    for (int j = 0; j < shape.columns; ++j)
-        store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
+// One element after the other.
+template <class T, class A, class B, class D> void multiplyEachElement(const ProductShape& shape, const A& a, const B& b, const D& d) {
+    for (int i = 0; i < shape.rows; ++i)
+        withSum<T>(shape.orders.of(i, shape.rows), [&](const auto& sum) {
+            for (int j = 0; j < shape.columns; ++j)
+                store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
+        });
 }
 
 template <class T> void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     const int rows = shape.rows, inner = shape.inner;
-    if (inner > mostCopied / 4) {
-        for (int i = 0; i < rows; ++i)
-            withSum<T>(shape.orders.of(i, rows), [&](const auto& sum) { multiplyRow<T>(sum, shape, i, a, b, d); });
-        return;
-    }
+    if (inner > mostCopied / 4) return multiplyEachElement<T>(shape, a, b, d);
     alignas(16) T columnsOfB[mostCopied];
     for (int first = 0; first < shape.columns;) {
         const auto next = [&]<int width>() {
