@@ -49,6 +49,7 @@ template <Stepping by, class T, class Rows> [[gnu::noinline]] bool decomposeInUn
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
+    static constexpr bool quickAlone = true;
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
