@@ -49,6 +49,7 @@ template <Stepping by, class T, class Rows> [[gnu::noinline]] bool decomposeInUn
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
+    static constexpr bool quickAlone = true;
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
@@ -58,10 +59,7 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
         const unsigned out = [&]() -> unsigned {
             if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
                 if (careful) return decomposeInUnits<by, T>(a, n);
-            const auto failed = decompose<by, Real>(a, n, leastUsual);
-            // GCC would put off the last root and quotient until it is known that they are stored.
-            if constexpr (Source::lanes == fullLanes<T>) asm volatile("" : : "x"(a[n - 1][n - 1]));
-            return objectsIn(failed);
+            return objectsIn(decompose<by, Real>(a, n, leastUsual));
         }();
         if (!out) storeMatrices(a, dst, n, ToDiagonal{}, [](auto i) { return i; });
         return out;

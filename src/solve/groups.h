@@ -123,9 +123,10 @@ constexpr int equations(Shape shape) { return shape.height; }
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    static constexpr int leastKnown = 1;          // the first order that is a constant
-    static constexpr int quickOrders = 0;         // up to this order, the way to a function would take as long as the algorithm
-    static constexpr bool quickTogether = false;  // whether a whole group of known order takes no longer than one member
+    static constexpr int leastKnown = 1;              // the first order that is a constant
+    static constexpr int quickOrders = largestKnown;  // up to this order, the way to a function takes too long
+    static constexpr bool quickAlone = false;         // whether one member of known order takes less time than a group
+    static constexpr bool quickTogether = false;      // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
     static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
     // What computes one member of any order, which may be the same for several algorithms.
@@ -156,7 +157,9 @@ template <class Order, class Algorithm, class Size, class... Members>
 }
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::always_inline]] inline unsigned computeKnown(const Algorithm& algorithm, Order order, Size size, const Members&... members) {
-    if constexpr (Order::value <= Algorithm::quickOrders) return algorithm(order, false, members...);
+    // Strided elements are seldom: from order 5 on, several kernels share a function for them.
+    constexpr int quickOrders = std::min(Algorithm::quickOrders, ((Members::elements == Elements::strided) || ...) ? 4 : largestKnown);
+    if constexpr (Order::value <= quickOrders) return algorithm(order, false, quickToRead<Order>(members)...);
     else return compute<Order>(algorithm, size, false, members...);
 }
 
@@ -224,7 +227,7 @@ template <Elements elements, class Size, class Algorithm, class... Views>
         const auto run = [&](const auto&... members) __attribute__((always_inline)) {
             return computeKnown(algorithm, order, size, members...);
         };
-        if constexpr (!Algorithm::quickOrders && !Algorithm::quickTogether)
+        if constexpr (Algorithm::quickAlone)
             if (count == 1) return inGroups(Constant<1>{}, count, run);
         inGroups(Constant<lanes>{}, count, run);
     };

@@ -149,6 +149,7 @@ template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Rea
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
+    static constexpr bool quickAlone = true;
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;

@@ -125,6 +125,7 @@ template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, Adjace
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
+    static constexpr int quickOrders = 0;
     static constexpr bool quickTogether = true;
 
     template <class Size, class Source, class Destination>

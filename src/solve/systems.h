@@ -31,7 +31,6 @@ template <class Real, class Members, class Order>
 // takes.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
-    static constexpr int quickOrders = largestKnown;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     const Shared* shared;
