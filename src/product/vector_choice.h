@@ -80,7 +80,7 @@ private:
     static constexpr Kernels<mostInRows + 5> kernelsForFew = kernels<mostInRows + 5>([](auto i) -> Kernel* {
         constexpr int terms = i < mostInRows ? i + 1 : i - mostInRows + 2, known = i < mostInRows ? 0 : terms;
         constexpr RowOrders orders = sums.template of<T>(terms, known);
-        if constexpr (known && !sums.squares) return nullptr;
+        if constexpr (known && !sums.areSquares(terms, known)) return nullptr;
         else if constexpr (known && (isApart ? array && !A::array : A::array))
             return multiplyVectors<T, orders, terms, known, each, adjacent, Operands>;
         else return multiplyRows<T, orders, terms, known, hasAdded, Operands>;

@@ -42,7 +42,7 @@ template <class T, RowOrder order, int terms, int results, Each each, Adjacent a
     constexpr int registers = members * results / lanes;
     using Value = Vector<T, lanes>;
     std::ptrdiff_t left = std::ptrdiff_t{count} * (rows ? shape.results : 1);
-    if (left < members) return count;
+    if (left < (each.matrix && !rows ? 8 : members)) return count;  // leaving some of so few would take longer
 
     Value single[each.matrix ? 1 : registers][terms], added[registers] = {};  // what is the same for all
     const auto vectorInRow = WholeRow<T, terms>::load(o.x.base);
