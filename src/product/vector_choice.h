@@ -25,10 +25,11 @@ public:
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
                 return multiplyAny(given, count, shape);
-            if (A::array || count > 1) {  // a single matrix is copied first, which takes longer than one product
+            if (A::array || count > (terms < mostTerms ? 1 : 3)) {  // a single matrix is copied first, which takes longer than a product
                 const int index = std::min(terms - 1, mostInRows) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
+                constexpr int fewest = adjacent == Adjacent::rows ? 1 : A::array ? 8 : 4;  // of fewer, too many would be left
                 if constexpr (!listed && !(A::array && X::array))
-                    if (const auto kernel = kernelsWithoutGaps[index]; kernel && haveNoGaps(given, shape))
+                    if (const auto kernel = kernelsWithoutGaps[index]; count >= fewest && kernel && haveNoGaps(given, shape))
                         done = inPairs - kernel(given, inPairs, shape, pairs);
                 if (const auto kernel = adjacentKernels[index]; kernel && !done) done = inPairs - kernel(given, inPairs, shape, pairs);
             }
@@ -80,7 +81,7 @@ private:
     static constexpr Kernels<mostInRows + 5> kernelsForFew = kernels<mostInRows + 5>([](auto i) -> Kernel* {
         constexpr int terms = i < mostInRows ? i + 1 : i - mostInRows + 2, known = i < mostInRows ? 0 : terms;
         constexpr RowOrders orders = sums.template of<T>(terms, known);
-        if constexpr (known && !sums.squares) return nullptr;
+        if constexpr (known && !sums.areSquares(terms, known)) return nullptr;
         else if constexpr (known && (isApart ? array && !A::array : A::array))
             return multiplyVectors<T, orders, terms, known, each, adjacent, Operands>;
         else return multiplyRows<T, orders, terms, known, hasAdded, Operands>;

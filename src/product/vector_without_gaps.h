@@ -42,14 +42,15 @@ template <class T, RowOrder order, int terms, int results, Each each, Adjacent a
     constexpr int registers = members * results / lanes;
     using Value = Vector<T, lanes>;
     std::ptrdiff_t left = std::ptrdiff_t{count} * (rows ? shape.results : 1);
-    if (left < members) return count;
+    if (rows && left < members) return count;
 
     Value single[each.matrix ? 1 : registers][terms], added[registers] = {};  // what is the same for all
     const auto vectorInRow = WholeRow<T, terms>::load(o.x.base);
-    for (int j = 0; j < terms; ++j)
-        if constexpr (each.matrix) single[0][j] = filled(load(o.x.base + j));
-        else
-            for (int e = 0; e < registers * lanes; ++e) single[e / lanes][j][e % lanes] = load(o.a.member(0).at(e % results, j));
+    if constexpr (each.matrix)
+        for (int j = 0; j < terms; ++j) single[0][j] = filled(load(o.x.base + j));
+    else
+        for (int e = 0; e < registers * lanes; ++e)
+            for (int j = 0; j < terms; ++j) single[e / lanes][j][e % lanes] = load(o.a.member(0).at(e % results, j));
     const bool eachAdded = each.hasAdded && o.b.objStride;
     for (int e = 0; each.hasAdded && e < registers * lanes; ++e) added[e / lanes][e % lanes] = load(o.b.base + e % results);
 
