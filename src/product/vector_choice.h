@@ -21,6 +21,11 @@ public:
         const int last = alike ? results : usualResults(sums.others, results, Place::last);
         const int inPairs = array ? count - (count % 2 && pairs != last) : 0;
 
+        if constexpr (array && !A::array && isApart)
+            if (terms == 4 && results == 3 && count > 1) {  // affine transformations, as common as squares
+                multiplyVectors<T, sums.template of<T>(4, 3), 4, 3, each, adjacent, Operands>(given, count, shape, results);
+                return;
+            }
         int done = 0;
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
@@ -119,7 +124,7 @@ private:
         if constexpr (!square && (results == 1 || orders.differ() || (listed && (terms == 1 || terms > 4)) || (terms > 9 && results < 4)))
             return nullptr;
         else if constexpr (!sideBySide || A::array) {
-            // With a constant for all up to 6, a few would be 1.4 times faster, and the library 160 KB larger.
+            // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
             constexpr bool common = !listed && results <= 6 && (terms * results == 6 || terms == 3 || terms == 4);
             constexpr int known = square || results < fullLanes<T> || common ? results : 0;
             // Matrices in a list or with gaps read a single vector again, so that they share a kernel with those that have one each.
