@@ -121,7 +121,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const bool different = differ(a);
     const auto multiplyAll = [&]<bool transposed>() __attribute__((always_inline)) {
         if constexpr (lanes == 4 && inner == 2 && most == 2 && !height)
-            if (rows == 2) {
+            if (rows == 2 && (a.elemStride == sizeof(T) || a.rowStride == sizeof(T))) {  // not so vectors that are rows
                 const auto multiplyEach = [&](const auto& columnsOf) __attribute__((always_inline)) {
                     auto first = columnsOf(a.member(0));
 #pragma GCC unroll 2
