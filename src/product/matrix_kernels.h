@@ -109,7 +109,8 @@ template <class T, template <class> class Array, Stepping order, int inner, int 
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
-    if constexpr (!height && inner <= 4 && most <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+    constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
+    if constexpr (!height && small && !listed) {
         constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
         if (extent.rows == few && extent.count > 1 && (inner < lanes || extent.stepped == few))
             return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
@@ -119,7 +120,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const auto a = as, b = bs;
     const auto d = ds;
     const bool different = differ(a);
-    const auto multiplyAll = [&]<bool transposed>() __attribute__((always_inline)) {
+    const auto multiplyAll = [&](auto transposed) __attribute__((always_inline)) {
         if constexpr (lanes == 4 && inner == 2 && most == 2 && !height)
             if (rows == 2 && (a.elemStride == sizeof(T) || a.rowStride == sizeof(T))) {  // not so vectors that are rows
                 const auto multiplyEach = [&](const auto& columnsOf) __attribute__((always_inline)) {
@@ -127,7 +128,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
 #pragma GCC unroll 2
                     for (std::ptrdiff_t k = 0; k < count; ++k) {
                         if (different) first = columnsOf(a.member(k));
-                        multiply2x2<transposed>(first, b.member(k), d.member(k));
+                        multiply2x2<transposed.value>(first, b.member(k), d.member(k));
                     }
                 };
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
@@ -135,7 +136,8 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
         const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
             for (std::ptrdiff_t k = 0; k < count; ++k) {
                 WholeRow<T, most> factor[inner];
-                loadRows<transposed>(factor, b.member(k), columns);
+                if (transposed) loadRows<true>(factor, b.member(k), columns);
+                else loadRows<false>(factor, b.member(k), columns);
                 RowCursor from(a.member(k));
                 RowCursor to(d.member(k));
                 const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
@@ -158,7 +160,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 }
             }
         };
-        if constexpr (!square && (height || !transposed) && inner <= 4 && std::is_same_v<Array<T>, Strided<T>>) {
+        if constexpr (!square && small && !listed && (height || !decltype(transposed){})) {
             using Register = typename WholeRow<T, most>::Register;
             const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
             constexpr int least = height ? height : 2, largest = height ? height : 3;
@@ -167,8 +169,10 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
         if constexpr (height) multiplyEach(a, Constant<height>{});
         else multiplyEach(a, rows);
     };
-    if (b.elemStride == sizeof(T)) multiplyAll.template operator()<false>();
-    else multiplyAll.template operator()<true>();
+    const bool transposed = b.elemStride != sizeof(T);
+    if constexpr (inner > 6 || most > 4) multiplyAll(transposed);  // one loop for both: half the code
+    else if (transposed) multiplyAll(std::true_type{});
+    else multiplyAll(std::false_type{});
 }
 
 template <class T, template <class> class Array>
@@ -176,8 +180,7 @@ using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, con
 
 constexpr int longestShort = 9;  // the inner length
 
-// Of adjacent elements, by inner length and number of columns, each from 1 on. Objects with a pointer each have those for squares and
-// for inner lengths up to 4.
+// Of adjacent elements, by inner length and number of columns, each from 1 on. Objects with a pointer each have those for squares.
 template <class T, template <class> class Array>
 constexpr auto shortKernels = [] {
     std::array<std::array<ProductKernel<T, Array>*, 8>, longestShort> table{};
@@ -185,7 +188,7 @@ constexpr auto shortKernels = [] {
         constexpr int lanes = fullLanes<T>, inner = i / 8 + 1, columns = i % 8 + 1;
         constexpr bool exact = columns < lanes || (inner == 3 && columns == 3);
         constexpr int most = exact ? columns : (columns + lanes - 1) / lanes * lanes;
-        if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner <= 6) || inner <= 4)
+        if constexpr (std::is_same_v<Array<T>, Strided<T>> || (inner == columns && inner > 2 && inner <= 6))
             table[inner - 1][columns - 1] = multiplyMembers<T, Array, inTurn, inner, most>;
     });
     return table;
