@@ -121,14 +121,13 @@ private:
         constexpr bool sideBySide = square ? tiny || (sizeof(T) == 4 && (A::array ? terms == 5 && !A::transposed : terms >= 5))
                                            : !A::array && results <= 3 && results % fullLanes<T>;
 
-        if constexpr (!square && (results == 1 || orders.differ() || (listed && (terms == 1 || terms > 4)) || (terms > 9 && results < 4)))
-            return nullptr;
+        if constexpr (!square && (results == 1 || orders.differ() || listed || (terms > 9 && results < 4))) return nullptr;
         else if constexpr (!sideBySide || A::array) {
             // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
-            constexpr bool common = !listed && results <= 6 && (terms * results == 6 || terms == 3 || terms == 4);
+            constexpr bool common = results <= 6 && (terms * results == 6 || terms == 3 || terms == 4);
             constexpr int known = square || results < fullLanes<T> || common ? results : 0;
-            // Matrices in a list or with gaps read a single vector again, so that they share a kernel with those that have one each.
-            constexpr bool again = A::array && !square && (listed || withoutGaps.template operator()<terms, results, orders>());
+            // Matrices with gaps read a single vector again, so that they share a kernel with those that have one each.
+            constexpr bool again = A::array && !square && withoutGaps.template operator()<terms, results, orders>();
             constexpr auto vectors =
                 multiplyVectors<T, orders, terms, known, Each{A::array, X::array || again, hasAdded}, adjacent, Operands>;
             if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, terms, each, adjacent, vectors, Operands>;
