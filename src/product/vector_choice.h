@@ -21,11 +21,6 @@ public:
         const int last = alike ? results : usualResults(sums.others, results, Place::last);
         const int inPairs = array ? count - (count % 2 && pairs != last) : 0;
 
-        if constexpr (array && !A::array && isApart)
-            if (terms == 4 && results == 3 && count > 1) {  // affine transformations, as common as squares
-                multiplyVectors<T, sums.template of<T>(4, 3), 4, 3, each, adjacent, Operands>(given, count, shape, results);
-                return;
-            }
         int done = 0;
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
