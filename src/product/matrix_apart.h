@@ -69,7 +69,6 @@ template <class T, template <class> class Array>
 [[gnu::noinline]] void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                                      const Array<T>& d) {
     constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
-    constexpr int lanes = fullLanes<T>;
     const int inner = shape.inner;
     const auto [least, most] = std::minmax({shape.rows, inner, shape.columns});
     const auto multiplySquares = [&](auto n) {
@@ -86,13 +85,9 @@ template <class T, template <class> class Array>
             else multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
-    constexpr int known = scattered ? 4 : 3;
-    const auto multiply = [&]<int lanes>() {
-        if (!withConstant<3, known>(inner, [&](auto n) { multiplySideBySide<lanes>(shape, n, count, a, b, d); }))
-            multiplySideBySide<lanes>(shape, inner, count, a, b, d);
-    };
-    if (count == 1) multiply.template operator()<1>();
-    else multiply.template operator()<lanes>();
+    if (count > 1) return multiplySideBySide<fullLanes<T>>(shape, inner, count, a, b, d);
+    if (!withConstant < 3, scattered ? 4 : 3 > (inner, [&](auto n) { multiplySideBySide<1>(shape, n, 1, a, b, d); }))
+        multiplySideBySide<1>(shape, inner, 1, a, b, d);
 }
 
 }  // namespace vmkm::product
