@@ -30,23 +30,18 @@ template <class T> struct Multiply {
     ProductShape shape;
     bool adjacent;
 
-    template <class A, class B, class D>
-    [[gnu::always_inline]] void operator()(int32_t count, void*, const A& a, const B& b, const D& d) const {
-        if constexpr (requires { a.elements; }) multiplyApart<T>(shape, count, a, b, d);
-        else if constexpr (requires { a.base, b.base, d.base; }) run<Strided>(count, a, b, d);
-        else run<Tabled>(count, tabled(a), tabled(b), tabled(d));
-    }
-
-private:
     template <template <class> class Array>
-    [[gnu::always_inline]] void run(int32_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) const {
-        const bool square = &shape.orders == &firstProductFirst;
-        const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
-        if (adjacent) {
-            if (square)
+    [[gnu::always_inline]] void operator()(int32_t count, void*, const Array<const T>& a, const Array<const T>& b,
+                                           const Array<T>& d) const {
+        if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
+            if (adjacent) {
+                if (&shape.orders != &firstProductFirst)
+                    return multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
+                const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
                 withConstant<3, 6>(shape.inner, [&](auto n) { multiplyMembers<T, Array, startingWithFirst, n, n, n>(a, b, d, extent); });
-            else multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
-        } else multiplyApart<T>(shape, count, a, b, d);
+                return;
+            }
+        multiplyApart<T>(shape, count, a, b, d);
     }
 };
 
@@ -91,6 +86,8 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
                                                  : productsInTurn};
         if constexpr (std::is_same_v<Description, Standard> && !array)  // a call takes longer than a part of a small product
             return multiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
+        else if constexpr (std::is_same_v<Description, PerObject>)
+            return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, tabled(a), tabled(b), d);
         else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }
 
