@@ -133,6 +133,33 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
+// The one matrix of all members.
+template <class M> struct Single {
+    using Element = std::remove_pointer_t<decltype(std::declval<M>().at(0, 0))>;
+    M matrix;
+
+    M member(std::ptrdiff_t) const { return matrix; }
+};
+// An array whose members have pointers or, without these, are a stride apart.
+template <class T> struct AnyArray {
+    T* const* objects;
+    T* base;
+    std::ptrdiff_t step;  // the stride, or the offset from the pointers
+    std::ptrdiff_t rowStride, elemStride;
+};
+template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Strided<T>& a) {
+    return {nullptr, a.base, inOwnRegister(a.objStride), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
+}
+template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Tabled<T>& a) {
+    return {a.objects, nullptr, inOwnRegister(a.offset), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
+}
+template <class M> const Single<M>& anyArray(const Single<M>& one) { return one; }
+template <Elements elements, class T, std::size_t lanes>
+[[gnu::always_inline]] inline auto together(const AnyArray<T>& a, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    if (a.objects) return together<elements>(Tabled<T>{a.objects, 1, a.step, a.rowStride, a.elemStride}, first, group);
+    return together<elements>(Strided<T>{a.base, a.step, a.rowStride, a.elemStride}, first, group);
+}
+
 // Members as a kernel reads them fastest. One alone has just been stored number by number, which is slow to read in pairs.
 template <class Order, class Members> [[gnu::always_inline]] inline const Members& quickToRead(const Members& members) { return members; }
 template <class Order, class T, Elements elements> [[gnu::always_inline]] inline auto quickToRead(const Together<T, 1, elements>& one) {
@@ -157,9 +184,7 @@ template <class Order, class Algorithm, class Size, class... Members>
 }
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::always_inline]] inline unsigned computeKnown(const Algorithm& algorithm, Order order, Size size, const Members&... members) {
-    // Strided elements are seldom: from order 5 on, several kernels share a function for them.
-    constexpr int quickOrders = std::min(Algorithm::quickOrders, ((Members::elements == Elements::strided) || ...) ? 4 : largestKnown);
-    if constexpr (Order::value <= quickOrders) return algorithm(order, false, quickToRead<Order>(members)...);
+    if constexpr (Order::value <= Algorithm::quickOrders) return algorithm(order, false, quickToRead<Order>(members)...);
     else return compute<Order>(algorithm, size, false, members...);
 }
 
@@ -209,7 +234,7 @@ template <int width, class Run, class Settle>
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+[[gnu::always_inline]] inline vmkmStatusCode inGroupsOf(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
@@ -246,6 +271,18 @@ template <Elements elements, class Size, class Algorithm, class... Views>
         if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views, k, Group<1>{})...))
             failed |= anyFails<elements>(1, k, Algorithm::forOne(algorithm), size, false, views...);
     return failed ? Algorithm::failure : vmkmOk;
+}
+
+// Where the elements of a row lie apart, all arrays share one function.
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::noinline, gnu::flatten]] vmkmStatusCode apart(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
+    return inGroupsOf<elements>(size, count, algorithm, views...);
+}
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+                                                        const Views&... views) {
+    if constexpr (elements == Elements::strided) return apart<elements>(size, count, algorithm, anyArray(views)...);
+    else return inGroupsOf<elements>(size, count, algorithm, views...);
 }
 
 // The same for a single object. Its views have just been stored: they are copied number by number.
