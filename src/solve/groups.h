@@ -133,19 +133,11 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
-// The one matrix of all members.
-template <class M> struct Single {
-    using Element = std::remove_pointer_t<decltype(std::declval<M>().at(0, 0))>;
-    M matrix;
-
-    M member(std::ptrdiff_t) const { return matrix; }
-};
-// An array whose members have pointers or, without these, are a stride apart.
+// An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
 template <class T> struct AnyArray {
-    T* const* objects;
+    T* const* table;
     T* base;
-    std::ptrdiff_t step;  // the stride, or the offset from the pointers
-    std::ptrdiff_t rowStride, elemStride;
+    std::ptrdiff_t step, rowStride, elemStride;
 };
 template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Strided<T>& a) {
     return {nullptr, a.base, inOwnRegister(a.objStride), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
@@ -153,10 +145,9 @@ template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Stri
 template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Tabled<T>& a) {
     return {a.objects, nullptr, inOwnRegister(a.offset), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
 }
-template <class M> const Single<M>& anyArray(const Single<M>& one) { return one; }
 template <Elements elements, class T, std::size_t lanes>
 [[gnu::always_inline]] inline auto together(const AnyArray<T>& a, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
-    if (a.objects) return together<elements>(Tabled<T>{a.objects, 1, a.step, a.rowStride, a.elemStride}, first, group);
+    if (a.table) return together<elements>(Tabled<T>{a.table, 1, a.step, a.rowStride, a.elemStride}, first, group);
     return together<elements>(Strided<T>{a.base, a.step, a.rowStride, a.elemStride}, first, group);
 }
 
@@ -234,8 +225,10 @@ template <int width, class Run, class Settle>
 // Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode inGroupsOf(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
+    if constexpr (elements == Elements::strided && !(requires { views.step; } && ...))
+        return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
     const auto settle = [&](unsigned members, std::ptrdiff_t first) {
@@ -273,16 +266,9 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     return failed ? Algorithm::failure : vmkmOk;
 }
 
-// Where the elements of a row lie apart, all arrays share one function.
 template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::noinline, gnu::flatten]] vmkmStatusCode apart(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
-    return inGroupsOf<elements>(size, count, algorithm, views...);
-}
-template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
-                                                        const Views&... views) {
-    if constexpr (elements == Elements::strided) return apart<elements>(size, count, algorithm, anyArray(views)...);
-    else return inGroupsOf<elements>(size, count, algorithm, views...);
+[[gnu::noinline]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
+    return sideBySide<elements>(size, count, algorithm, views...);
 }
 
 // The same for a single object. Its views have just been stored: they are copied number by number.

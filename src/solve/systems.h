@@ -120,17 +120,17 @@ template <template <class, Elements, bool, bool> class SolverOf, class A, class 
         __attribute__((always_inline)) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
-        const auto solve = [&](const auto& systems, const auto&... factors) __attribute__((always_inline))->vmkmStatusCode {
-            if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<how>(size, objects, systems, b, x, factors...);
-            return solveLarge<how>(size, objects, static_cast<T*>(memory), systems.forOne(systems), b, x, factors...), vmkmOk;
+        const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
+            if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<how>(size, objects, systems, b, x, matrix...);
+            return solveLarge<how>(size, objects, static_cast<T*>(memory), systems.forOne(systems), b, x, matrix...), vmkmOk;
         };
         if constexpr (shared) {
             using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
             Factors factors;
             if (squareOrder(size) <= largestKnown) loadShared<Solver, how>(squareOrder(size), factors, matrix...);
-            return solve(Systems<Solver, T, Factors>{{}, &factors}, Single{matrix.member(0)}...);
+            return solve(Systems<Solver, T, Factors>{{}, &factors});
         } else {
-            return solve(Systems<Solver, T, void>{}, matrix...);
+            return solve(Systems<Solver, T, void>{});
         }
     };
     const int64_t count = many.objects, height = equations(size), width = unknowns(size);
