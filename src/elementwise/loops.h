@@ -55,7 +55,7 @@ template <bool matrices, class Op, class View, class... Sources>
     } else {
         if (registers < 5) return withConstant<1, 4>(registers, rowOf);
     }
-    return &combineRows<AnyRow, Op, View, Sources...>;
+    return &combineRows<AnyRow<4>, Op, View, Sources...>;
 }
 
 // The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
