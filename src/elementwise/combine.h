@@ -1,4 +1,5 @@
 #pragma once
+#include "elementwise/operations.h"
 #include "elementwise/rearranged.h"
 #include "elementwise/small_transposes.h"
 
@@ -17,11 +18,18 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
+template <class View> auto mergedInTables(auto op) {
+    if constexpr (strided<View>) return op;
+    else return merged(op);  // for reading the table takes longer
+}
+
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (const auto loop = smallLoopFor<Op>(shape, count, dst, source...)) return loop(op, count, dst, source...);
+    const auto operation = mergedInTables<View>(op);
+    if (const auto loop = smallLoopFor(operation, shape, count, dst, source...)) return loop(operation, count, dst, source...);
     constexpr std::ptrdiff_t few = strided<View> ? 128 : 128 * (isMatrix<Sources> + ...);  // elements, for which copying does not pay
-    if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few) combineEach(op, shape, count, dst, allEqual(source)...);
+    if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few)
+        combineEach(merged(op), shape, count, dst, allEqual(source)...);
     else if constexpr (strided<View>) combineRearranged(op, shape, count, dst, source...);
     else
         for (std::ptrdiff_t k = 0; k < count; ++k) combineRearranged(op, shape, 1, single(dst, k), single(source, k)...);
@@ -43,15 +51,16 @@ template <class Op, class Extent, class View, class... Sources>
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
     const Shape shape = extent;
+    const auto operation = mergedInTables<View>(op);
     if (matrices && shape.width == 1) {
-        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(operation, extent, count, dst, source...);
     } else if (dst.elemStride == size) {
-        if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+        if ((elementsFollow(source, size) && ...)) return combineAdjacent(operation, extent, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
                 return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
     }
-    combineEveryElement(op, shape, count, dst, allEqual(source)...);
+    combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
 }
 
 template <class Op, class T, class... Sources>
@@ -68,7 +77,7 @@ template <class Op, class T, class... Sources>
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     if constexpr (byElement<View>) {
-        combineScattered(op, extent, count, dst, source...);
+        combineScattered(merged(op), extent, count, dst, source...);
     } else {
         if constexpr (strided<View>)
             if (combineWhole(op, extent, count, dst, source...)) return;
@@ -89,7 +98,7 @@ template <class Op, class Extent> struct Combine {
     }
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
-        if constexpr (byElement<View>) combineScattered(Op{}, extent, 1, dst, source...);
+        if constexpr (byElement<View>) combineScattered(merged(Op{}), extent, 1, dst, source...);
         else if (!combineWhole(Op{}, extent, 1, dst, source...))
             combineMembers(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
     }

@@ -1,6 +1,5 @@
 #pragma once
 #include "elementwise/combine.h"
-#include "elementwise/operations.h"
 #include "frame/road.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation

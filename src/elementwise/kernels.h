@@ -67,7 +67,7 @@ template <int registers> struct RowOf {
         storeWhole(dst + last, end);
     }
 };
-struct AnyRow {
+template <int atOnce> struct AnyRow {  // registers, in a long one
     static constexpr int members = 1;
     static constexpr bool twoAtOnce = false;
     std::ptrdiff_t last;
@@ -77,15 +77,15 @@ struct AnyRow {
         constexpr int lanes = fullLanes<T>;
         const auto end = op(part(source, 0, last)...);
         std::ptrdiff_t j = 0;
-        for (; j + 7 * lanes < last; j += 8 * lanes)
-            for (int r = 0; r < 8; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
+        for (; j + (atOnce - 1) * lanes < last; j += atOnce * lanes)
+            for (int r = 0; r < atOnce; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
         for (; j < last; j += lanes) storeWhole(dst + j, op(part(source, 0, j)...));
         storeWhole(dst + last, end);
     }
 };
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRun(Op op, std::ptrdiff_t elements, T* dst, Sources... source) {
-    if (elements >= fullLanes<T>) AnyRow{elements - fullLanes<T>}(op, dst, source...);
+    if (elements >= fullLanes<T>) AnyRow<8>{elements - fullLanes<T>}(op, dst, source...);
     else withConstant<1, fullLanes<T> - 1>(elements, [&](auto n) { ShortRow<n>(0)(op, dst, source...); });
 }
 

@@ -24,11 +24,11 @@ template <class Row, class View> auto held(const Row& row, const Numbers<View, f
 
 // A row of adjacent elements for each member; `last` is where its last register begins.
 template <class Row, class Op, class View, class... Sources>
-void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, const Sources&... from) {
+void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& to, const Sources&... from) {
     const Row row(last);
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
-        const auto next = [&]() __attribute__((always_inline)) { row(Op{}, dst(k), source(k)...), k += Row::members; };
+        const auto next = [&]() __attribute__((always_inline)) { row(op, dst(k), source(k)...), k += Row::members; };
         if constexpr (Row::twoAtOnce) {
             while (k + Row::members < count) next(), next();
             if (k < count) next();
@@ -40,9 +40,9 @@ void combineRows(std::ptrdiff_t last, std::ptrdiff_t count, const View& to, cons
 }
 
 // The loop for rows of this length, which has a constant for few registers and, in matrices, for 5x5 and 6x6 doubles and 8x8 floats.
-template <class View, class... Sources> using Loop = void(std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
+template <class Op, class View, class... Sources> using Loop = void(Op, std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
 template <bool matrices, class Op, class View, class... Sources>
-[[gnu::always_inline]] inline Loop<View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
+[[gnu::always_inline]] inline Loop<Op, View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
     const auto rowOf = [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; };
     if (length < lanes) return withConstant<1, lanes - 1>(length, [](auto n) { return &combineRows<ShortRow<n>, Op, View, Sources...>; });
@@ -55,12 +55,12 @@ template <bool matrices, class Op, class View, class... Sources>
     } else {
         if (registers < 5) return withConstant<1, 4>(registers, rowOf);
     }
-    return &combineRows<AnyRow, Op, View, Sources...>;
+    return &combineRows<AnyRow<4>, Op, View, Sources...>;
 }
 
 // The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
 template <bool matrices, class Op, class View, class... Sources>
-[[gnu::always_inline]] inline Loop<View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
+[[gnu::always_inline]] inline Loop<Op, View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
     constexpr int lanes = fullLanes<typename View::Element>;
     const auto joined = [](auto n) { return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>; };
     if (matrices && length == 9) return joined(Constant<9>{});
@@ -76,13 +76,13 @@ template <class Source> constexpr bool repeats = isShared<Source>;
 template <class View> constexpr bool repeats<Numbers<View, false>> = true;
 
 // Each row of all members of a block, which stays in the first cache.
-template <class View, class... Sources>
-[[gnu::noinline]] void combineRowByRow(Loop<View, Sources...>* loop, Shape shape, std::ptrdiff_t count, const View& dst,
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineRowByRow(Loop<Op, View, Sources...>* loop, Op op, Shape shape, std::ptrdiff_t count, const View& dst,
                                        const Sources&... source) {
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
     for (std::ptrdiff_t k = 0; k < count; k += block)
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-            loop(shape.width - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
+            loop(op, shape.width - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
 }
 
 // Matrices whose rows are adjacent elements: those without gaps are one row.
@@ -98,16 +98,16 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
 
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
     const auto loop = loopFor<matrices, Op>(length, dst, source...);
-    if (matrices && rows > 1) return combineRowByRow(loop, Shape{shape.width, shape.height}, count, dst, source...);
+    if (matrices && rows > 1) return combineRowByRow(loop, op, Shape{shape.width, shape.height}, count, dst, source...);
     if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {
                 const std::ptrdiff_t done = count - count % lanes;
-                joined(0, done, dst, source...);
-                if (done < count) loop(length - lanes, count - done, dst.from(done), source.from(done)...);
+                joined(op, 0, done, dst, source...);
+                if (done < count) loop(op, length - lanes, count - done, dst.from(done), source.from(done)...);
                 return;
             }
-    loop(length - lanes, count, dst, source...);
+    loop(op, length - lanes, count, dst, source...);
 }
 
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.

@@ -10,6 +10,15 @@ struct Sum {
 struct Difference {
     auto operator()(auto x, auto y) const { return x - y; }
 };
+// Both, for loops in which a multiplication by 1 or -1, which is exact, takes no time that matters: half of the code.
+struct SignedSum {
+    float sign;
+    auto operator()(auto x, auto y) const { return x + sign * y; }
+};
+inline SignedSum merged(Sum) { return {1}; }
+inline SignedSum merged(Difference) { return {-1}; }
+auto merged(auto op) { return op; }
+
 struct DifferenceFrom {  // the constant comes last and is the minuend
     auto operator()(auto x, auto c) const { return c - x; }
 };

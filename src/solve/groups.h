@@ -133,6 +133,24 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
+// An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
+template <class T> struct AnyArray {
+    T* const* table;
+    T* base;
+    std::ptrdiff_t step, rowStride, elemStride;
+};
+template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Strided<T>& a) {
+    return {nullptr, a.base, inOwnRegister(a.objStride), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
+}
+template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Tabled<T>& a) {
+    return {a.objects, nullptr, inOwnRegister(a.offset), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
+}
+template <Elements elements, class T, std::size_t lanes>
+[[gnu::always_inline]] inline auto together(const AnyArray<T>& a, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    if (a.table) return together<elements>(Tabled<T>{a.table, 1, a.step, a.rowStride, a.elemStride}, first, group);
+    return together<elements>(Strided<T>{a.base, a.step, a.rowStride, a.elemStride}, first, group);
+}
+
 // Members as a kernel reads them fastest. One alone has just been stored number by number, which is slow to read in pairs.
 template <class Order, class Members> [[gnu::always_inline]] inline const Members& quickToRead(const Members& members) { return members; }
 template <class Order, class T, Elements elements> [[gnu::always_inline]] inline auto quickToRead(const Together<T, 1, elements>& one) {
@@ -157,9 +175,7 @@ template <class Order, class Algorithm, class Size, class... Members>
 }
 template <class Order, class Algorithm, class Size, class... Members>
 [[gnu::always_inline]] inline unsigned computeKnown(const Algorithm& algorithm, Order order, Size size, const Members&... members) {
-    // Strided elements are seldom: from order 5 on, several kernels share a function for them.
-    constexpr int quickOrders = std::min(Algorithm::quickOrders, ((Members::elements == Elements::strided) || ...) ? 4 : largestKnown);
-    if constexpr (Order::value <= quickOrders) return algorithm(order, false, quickToRead<Order>(members)...);
+    if constexpr (Order::value <= Algorithm::quickOrders) return algorithm(order, false, quickToRead<Order>(members)...);
     else return compute<Order>(algorithm, size, false, members...);
 }
 
@@ -211,6 +227,8 @@ template <int width, class Run, class Settle>
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
+    if constexpr (elements == Elements::strided && !(requires { views.step; } && ...))
+        return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
     const auto settle = [&](unsigned members, std::ptrdiff_t first) {
@@ -246,6 +264,11 @@ template <Elements elements, class Size, class Algorithm, class... Views>
         if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views, k, Group<1>{})...))
             failed |= anyFails<elements>(1, k, Algorithm::forOne(algorithm), size, false, views...);
     return failed ? Algorithm::failure : vmkmOk;
+}
+
+template <Elements elements, class Size, class Algorithm, class... Views>
+[[gnu::noinline]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
+    return sideBySide<elements>(size, count, algorithm, views...);
 }
 
 // The same for a single object. Its views have just been stored: they are copied number by number.
