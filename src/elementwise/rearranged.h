@@ -72,8 +72,7 @@ template <class Op, class T, class... Sources>
                     const Shape here{static_cast<int32_t>(std::min(width, shape.width - j)),
                                      static_cast<int32_t>(std::min(height, shape.height - i))};
                     const std::ptrdiff_t now = std::min(members, count - k);
-                    const auto to = rowsAt(dst.from(k), i, j);
-                    combineAdjacent(op, here, now, to, block(rowsAt(source.from(k), i, j), here, now)...);
+                    combineAdjacent(op, here, now, rowsAt(dst.from(k), i, j), block(rowsAt(source.from(k), i, j), here, now)...);
                 }
     }(Block<Sources>{}...);
 }
