@@ -1,4 +1,7 @@
 #pragma once
+#include <cstdint>
+
+#include "arithmetic/row.h"
 
 // What the element-wise functions do with an element of each source, or with a vector of elements, in the order of their
 // arguments. Each multiplication and each addition rounds once.
@@ -10,13 +13,21 @@ struct Sum {
 struct Difference {
     auto operator()(auto x, auto y) const { return x - y; }
 };
-// Both, for loops in which a multiplication by 1 or -1, which is exact, takes no time that matters: half of the code.
+// Both, for loops in which changing signs takes no time that matters: half of the code. A product with -1 might flush what is tiny.
 struct SignedSum {
-    float sign;
-    auto operator()(auto x, auto y) const { return x + sign * y; }
+    int32_t sign;  // the bit
+    auto operator()(auto x, auto y) const { return x + changed(y); }
+
+private:
+    template <class V> V changed(V y) const {
+        if constexpr (requires { y[0]; }) {
+            using Bits = decltype(y < y);
+            return reinterpret_cast<V>(reinterpret_cast<Bits>(y) ^ (Bits{} + sign) << (sizeof y[0] - sizeof sign) * 8);
+        } else return changed(Vector<V, fullLanes<V>>{y})[0];
+    }
 };
-inline SignedSum merged(Sum) { return {1}; }
-inline SignedSum merged(Difference) { return {-1}; }
+inline SignedSum merged(Sum) { return {0}; }
+inline SignedSum merged(Difference) { return {INT32_MIN}; }
 auto merged(auto op) { return op; }
 
 struct DifferenceFrom {  // the constant comes last and is the minuend
