@@ -77,7 +77,7 @@ template <class Op, class T, class... Sources>
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     if constexpr (byElement<View>) {
-        combineScattered(merged(op), extent, count, dst, source...);
+        combineScattered(op, extent, count, dst, source...);
     } else {
         if constexpr (strided<View>)
             if (combineWhole(op, extent, count, dst, source...)) return;
@@ -98,7 +98,7 @@ template <class Op, class Extent> struct Combine {
     }
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
-        if constexpr (byElement<View>) combineScattered(merged(Op{}), extent, 1, dst, source...);
+        if constexpr (byElement<View>) combineScattered(Op{}, extent, 1, dst, source...);
         else if (!combineWhole(Op{}, extent, 1, dst, source...))
             combineMembers(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
     }

@@ -40,28 +40,38 @@ void multiplySideBySide(const ProductShape& shape, Inner inner, std::ptrdiff_t c
         });
 }
 
-// Squares from order 3 on take less time one by one, their rows in registers.
-template <class T, int n, class A, class B, class D>
-void multiplySquares(bool startsWithFirst, std::ptrdiff_t count, const A& as, const B& bs, const D& ds) {
-    const auto a = as;  // see multiplyMembers
-    const auto b = bs;
-    const auto d = ds;
-    using Row = WholeRow<T, n>;
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        Row factor[n];
-        RowCursor other(b.member(k));
-        for (int l = 0; l < n; ++l, other.next()) factor[l] = Row::gather([&](int j) { return other.at(j); });
-        RowCursor to(d.member(k));
-        const auto multiplyRows = [&](auto from) __attribute__((always_inline)) {
+// Squares from order 3 on take less time one by one, their rows in registers. Where each element has a pointer, all of a is read before a
+// row is written, and a single one is read once. There, views are not copied: GCC would work out the places of all pointers before the
+// loop, more than there are registers.
+template <class T, template <class> class Array, int n>
+void multiplySquares(bool startsWithFirst, std::ptrdiff_t count, const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds) {
+    constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
+    const std::conditional_t<scattered, const Array<const T>&, Array<const T>> a = as, b = bs;
+    const std::conditional_t<scattered, const Array<T>&, Array<T>> d = ds;
+    using Factor = WholeRow<T, n>;
+    const auto read = [](T(&row)[n], const auto& from) __attribute__((always_inline)) {
+        for (int l = 0; l < n; ++l) row[l] = load(from.at(l));
+    };
+    for (std::ptrdiff_t k = 0; k < count;) {
+        T elements[scattered ? n : 1][n];
+        if (scattered) {
+            RowCursor from(a.member(k));
+            for (auto& row : elements) read(row, from), from.next();
+        }
+        do {
+            Factor factor[n];
+            RowCursor other(b.member(k)), from(a.member(k));
+            RowCursor to(d.member(k));
+            for (int l = 0; l < n; ++l, other.next()) factor[l] = Factor::gather([&](int j) { return other.at(j); });
             for (int i = 0; i < n; ++i, from.next(), to.next()) {
-                Row row = load(from.at(0)) * factor[0];
-                if (!startsWithFirst) row = Row{} + row;
-                for (int l = 1; l < n; ++l) row = row + load(from.at(l)) * factor[l];
-                row.scatter([&](int j) { return to.at(j); });
+                auto& row = elements[scattered ? i : 0];
+                if (!scattered) read(row, from);
+                Factor sum = row[0] * factor[0];
+                if (!startsWithFirst) sum = Factor{} + sum;
+                for (int l = 1; l < n; ++l) sum = sum + row[l] * factor[l];
+                sum.scatter([&](int j) { return to.at(j); });
             }
-        };
-        if constexpr (std::is_same_v<A, Scattered<const T>>) multiplyRows(RowCursor(Held<T, n, n>(a.member(k)).member(0)));
-        else multiplyRows(RowCursor(a.member(k)));
+        } while (++k < count && !(scattered && differ(a)));
     }
 }
 
@@ -69,15 +79,14 @@ template <class T, template <class> class Array>
 [[gnu::noinline]] void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                                      const Array<T>& d) {
     constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
+    constexpr int lanes = fullLanes<T>;
     const int inner = shape.inner;
     const auto [least, most] = std::minmax({shape.rows, inner, shape.columns});
     const auto multiplySquares = [&](auto n) {
-        const auto multiply = [&](const auto& a) { product::multiplySquares<T, n>(&shape.orders == &firstProductFirst, count, a, b, d); };
-        if constexpr (scattered)
-            if (!a.objStride && count > 1) return multiply(Held<T, n, n>(a.member(0)));
-        multiply(a);
+        product::multiplySquares<T, Array, n>(&shape.orders == &firstProductFirst, count, a, b, d);
     };
-    if (least == most && withConstant<3, 6>(inner, multiplySquares)) return;
+    const bool quickTogether = scattered && lanes == 4 && count >= lanes;
+    if (least == most && !quickTogether && withConstant<3, 6>(inner, multiplySquares)) return;
     // Copies do not pay where each element is used once.
     if (most * std::ptrdiff_t{inner} > mostScattered || (scattered ? count == 1 && least == 1 && inner > 6 : least > 6)) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
@@ -85,9 +94,12 @@ template <class T, template <class> class Array>
             else multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
-    if (count > 1) return multiplySideBySide<fullLanes<T>>(shape, inner, count, a, b, d);
-    if (!withConstant < 3, scattered ? 4 : 3 > (inner, [&](auto n) { multiplySideBySide<1>(shape, n, 1, a, b, d); }))
-        multiplySideBySide<1>(shape, inner, 1, a, b, d);
+    const auto multiply = [&]<int lanes>() {
+        if (!withConstant<1, 6>(inner, [&](auto known) { multiplySideBySide<lanes>(shape, known, count, a, b, d); }))
+            multiplySideBySide<lanes>(shape, inner, count, a, b, d);
+    };
+    if (count == 1) multiply.template operator()<1>();
+    else multiply.template operator()<lanes>();
 }
 
 }  // namespace vmkm::product
