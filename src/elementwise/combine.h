@@ -18,15 +18,9 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-template <class View> auto mergedInTables(auto op) {
-    if constexpr (strided<View>) return op;
-    else return merged(op);  // for reading the table takes longer
-}
-
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto operation = mergedInTables<View>(op);
-    if (const auto loop = smallLoopFor(operation, shape, count, dst, source...)) return loop(operation, count, dst, source...);
+    if (const auto loop = smallLoopFor(op, shape, count, dst, source...)) return loop(op, count, dst, source...);
     constexpr std::ptrdiff_t few = strided<View> ? 128 : 128 * (isMatrix<Sources> + ...);  // elements, for which copying does not pay
     if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few)
         combineEach(merged(op), shape, count, dst, allEqual(source)...);
@@ -51,11 +45,10 @@ template <class Op, class Extent, class View, class... Sources>
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
     const Shape shape = extent;
-    const auto operation = mergedInTables<View>(op);
     if (matrices && shape.width == 1) {
-        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(operation, extent, count, dst, source...);
+        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
     } else if (dst.elemStride == size) {
-        if ((elementsFollow(source, size) && ...)) return combineAdjacent(operation, extent, count, dst, source...);
+        if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (matrices)
             if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
                 return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
