@@ -58,11 +58,19 @@ template <class T> struct Block<Strided<const T>> {
     }
 };
 
+// When all sources are transposed, the results are instead.
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineTurned(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
+    alignas(16) T elements[blockBytes / sizeof(T)];
+    combineAdjacent(op, shape.transposed(), count, Dense<T>{elements}.view(shape.transposed()), source.transposed()...);
+    transposeMatrices(Dense<const T>{elements}.view(shape.transposed()), dst, shape.transposed(), static_cast<int32_t>(count));
+}
+
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineRearranged(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
     constexpr std::ptrdiff_t most = blockBytes / sizeof(T), side = sizeof(T) == 4 ? 32 : 16;
     static_assert(side * side <= most);
-    const bool small = shape.elements() <= most;
+    const bool small = shape.elements() <= most, allTransposed = !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
     const std::ptrdiff_t width = small ? shape.width : side, height = small ? shape.height : side,
                          members = small ? most / shape.elements() : 1;
     [&](auto... block) {
@@ -72,7 +80,9 @@ template <class Op, class T, class... Sources>
                     const Shape here{static_cast<int32_t>(std::min(width, shape.width - j)),
                                      static_cast<int32_t>(std::min(height, shape.height - i))};
                     const std::ptrdiff_t now = std::min(members, count - k);
-                    combineAdjacent(op, here, now, rowsAt(dst.from(k), i, j), block(rowsAt(source.from(k), i, j), here, now)...);
+                    const auto to = rowsAt(dst.from(k), i, j);
+                    if (allTransposed) combineTurned(op, here, now, to, rowsAt(source.from(k), i, j)...);
+                    else combineAdjacent(op, here, now, to, block(rowsAt(source.from(k), i, j), here, now)...);
                 }
     }(Block<Sources>{}...);
 }

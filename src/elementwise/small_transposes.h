@@ -3,7 +3,7 @@
 #include "move/transposing.h"
 
 // Small matrices without gaps, of which one source is transposed, or all: in registers. Squares of order 2 to 6, up to 4 x 4 elements,
-// 3 x 6 and 6 x 3, in tables squares alone; others are rare, and each takes 10 KB of code.
+// and 3 x 6 and 6 x 3 but in tables; others are rare, and each takes 10 KB of code.
 namespace vmkm::elementwise {
 
 // Combines so many matrices, which fill whole registers. When all sources are transposed, the results are instead.
@@ -77,7 +77,7 @@ template <class Op, class View, class... Sources>
     };
     return withConstant<2, 6>(shape.width, [&](auto width) {
         return withConstant<2, 6>(shape.height, [&](auto height) -> Loop* {
-            constexpr bool isUsual = width == height || (strided<View> && (std::max<int>(width, height) <= 4 || width * height == 18));
+            constexpr bool isUsual = width == height || std::max<int>(width, height) <= 4 || (strided<View> && width * height == 18);
             if constexpr (isUsual) return ofShape.template operator()<width, height>();
             return nullptr;
         });
