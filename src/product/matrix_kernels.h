@@ -83,15 +83,14 @@ template <bool transposed>
     _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);
 }
 
-// A single factor, read once; each element in all lanes, where Value is a register.
+// A single factor, read once: each element in all lanes of a register.
 template <class Value, int height, int width> struct Held {
     Value elements[height][width];
 
     template <class M> [[gnu::always_inline]] explicit Held(const M& from) {
         for (int i = 0; i < height; ++i)
             for (int j = 0; j < width; ++j) {
-                if constexpr (std::is_arithmetic_v<Value>) elements[i][j] = load(from.at(i, j));
-                else elements[i][j] = filled(load(from.at(i, j)));
+                elements[i][j] = filled(load(from.at(i, j)));
                 asm("" : "+x"(elements[i][j]));  // or GCC would fill them again for each member
             }
     }

@@ -8,7 +8,6 @@ namespace vmkm::product {
 // The code, operand and length of an added vector that is not there.
 struct none {
     static constexpr bool array = false;
-    static constexpr std::size_t arity = 0;
     template <class, class> using Operand = none;
 };
 
