@@ -1,12 +1,16 @@
 // vmkm_bench [-q] [FILTER] [Google Benchmark's options]: measures the pairs whose names match, -q quickly,
-// and closes with the ratios ours / peer, worst first.
+// three times with the machine code in other places, and closes with the ratios ours / peer of the best times, worst first.
+#include <link.h>
 #include <omp.h>
+#include <sys/mman.h>
 
 #include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
 #include <limits>
+#include <map>
 #include <regex>
 #include <set>
 
@@ -86,6 +90,27 @@ const struct Group {
     {"all of these", "(Mul|Gaxpy|Add|LComb|Saxpy|CrossProduct|DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
 };
 
+// Copies all machine code to other physical pages: in some, the same code takes up to four times as long.
+void moveCode() {
+    const auto moveSegments = [](dl_phdr_info* object, size_t, void*) {
+        constexpr uintptr_t page = 4096;
+        for (int i = 0; i < object->dlpi_phnum; ++i) {
+            const auto& segment = object->dlpi_phdr[i];
+            if (segment.p_type != PT_LOAD || !(segment.p_flags & PF_X) || !segment.p_filesz || !object->dlpi_addr) continue;
+            const uintptr_t start = (object->dlpi_addr + segment.p_vaddr) & -page;
+            const size_t size = (object->dlpi_addr + segment.p_vaddr + segment.p_memsz - start + page - 1) & -page;
+            void* copy = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+            if (copy == MAP_FAILED) continue;
+            madvise(copy, size, MADV_NOHUGEPAGE);
+            std::memcpy(copy, reinterpret_cast<void*>(start), size);
+            if (mprotect(copy, size, PROT_READ | PROT_EXEC) == 0)
+                mremap(copy, size, size, MREMAP_MAYMOVE | MREMAP_FIXED, reinterpret_cast<void*>(start));
+        }
+        return 0;
+    };
+    dl_iterate_phdr(moveSegments, nullptr);
+}
+
 class Ratios : public benchmark::BenchmarkReporter {
 public:
     bool ReportContext(const Context&) override { return true; }
@@ -96,12 +121,15 @@ public:
                 std::printf("%s: %s\n", run.benchmark_name().c_str(), run.error_message.c_str());
                 failed = true;
             } else {
-                rows.push_back({run.benchmark_name(), run.report_label, run.counters.at("ours"), run.counters.at("peer")});
+                Row& best = fastest.try_emplace(run.benchmark_name(), Row{run.benchmark_name(), run.report_label}).first->second;
+                best.ours = std::min<double>(best.ours, run.counters.at("ours"));
+                best.peer = std::min<double>(best.peer, run.counters.at("peer"));
             }
         }
     }
 
-    void Finalize() override {
+    void print() {
+        for (const auto& [name, row] : fastest) rows.push_back(row);
         std::sort(rows.begin(), rows.end(), [](const Row& a, const Row& b) { return a.ratio() > b.ratio(); });
         std::printf("\nnanoseconds per object, worst ratio first\n\n%7s %12s %12s  %-10s  %s\n", "ratio", "ours", "peer", "peer", "case");
         for (const Row& r : rows)
@@ -119,7 +147,7 @@ public:
 private:
     struct Row {
         std::string name, peerName;
-        double ours, peer;
+        double ours = std::numeric_limits<double>::infinity(), peer = ours;
         double ratio() const { return ours / peer; }
         const char* reason() const {
             const auto known =
@@ -136,6 +164,7 @@ private:
                 logarithms += std::log(r.ratio()), worst = std::max(worst, r.ratio()), ++count;
         if (count) std::printf("%7.2f %7.2f %7d  %s\n", std::exp(logarithms / count), worst, count, name);
     }
+    std::map<std::string, Row> fastest;
     std::vector<Row> rows;
 };
 
@@ -143,10 +172,10 @@ private:
 
 int main(int argc, char** argv) {
     bench::detail::useThreads(0);  // remembers how many there are
-    std::vector<std::string> options{argv[0], "--benchmark_min_time=0.05"};
+    std::vector<std::string> options{argv[0], "--benchmark_min_time=0.02"};
     for (int i = 1; i < argc; ++i) {
         const std::string option = argv[i];
-        if (option == "-q") options.push_back("--benchmark_min_time=0.005");
+        if (option == "-q") options.push_back("--benchmark_min_time=0.002");
         else options.push_back(option[0] == '-' ? option : "--benchmark_filter=" + option);
     }
     std::vector<char*> pointers;
@@ -157,6 +186,10 @@ int main(int argc, char** argv) {
     if (benchmark::ReportUnrecognizedArguments(count, pointers.data())) return 2;
 
     Ratios ratios;
-    benchmark::RunSpecifiedBenchmarks(&ratios);
+    for (int round = 0; round < 3; ++round) {
+        moveCode();
+        benchmark::RunSpecifiedBenchmarks(&ratios);
+    }
+    ratios.print();
     return ratios.failed;
 }
