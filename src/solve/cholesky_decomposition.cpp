@@ -53,11 +53,17 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
     template <class Order, class Source, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
+        constexpr bool mayBeCareful = std::is_same_v<Real, T> && std::is_same_v<Order, int>;
+        if constexpr (mayBeCareful)
+            if (this->isLarge(n)) {
+                const auto rows = copiedRows<Source::elements>(src[0], dst[0], n, ToDiagonal{});
+                return decomposeInUnits<by, T>(rows, n);
+            }
         constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
         Buffer<Real, Order> a(n, n);
         loadMatrices(a, src, n, ToDiagonal{});
         const unsigned out = [&]() -> unsigned {
-            if constexpr (std::is_same_v<Real, T> && std::is_same_v<Order, int>)
+            if constexpr (mayBeCareful)
                 if (careful) return decomposeInUnits<by, T>(a, n);
             return objectsIn(decompose<by, Real>(a, n, leastUsual));
         }();
@@ -75,14 +81,9 @@ template <class X> struct CholeskyDecomp {
                                                                 CountOf<X> many) {
         if (const auto failure = SquareChecks::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& destination)
-            __attribute__((always_inline)) {
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
-            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, source, destination);
-            return oneByOne(objects, [&](int k) {
-                const auto rows = copiedRows<how>(source.member(k), destination.member(k), n, ToDiagonal{});
-                return decomposeInUnits<by, T>(rows, n) ? vmkmErrNotPositiveDefinite : vmkmOk;
-            });
+            return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, views...);
         };
         return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));

@@ -24,52 +24,31 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver : RowsInOrder {
     using ForOne = CholeskySolver;
-    template <class Real> struct Factors { KnownRows<Real> rows; };
 
-    template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
+    template <class Order, class Rows, class M> [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from) {
         loadMatrices(rows, from, n, ToDiagonal{});
     }
 
-    template <int n, class Real, class M>
-    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
-        load(order, factors.rows, from);
-    }
-    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
-        constexpr Back back = backOf<T, elements, array, shared>(n);
-        const auto& l = factors.rows;
-#pragma GCC unroll 6
-        for (int i = 0; i < n; ++i) {
-#pragma GCC unroll 6
-            for (int j = 0; j < i; ++j) x[i] = x[i] - l[i][j] * x[j];
-            x[i] = x[i] * l[i][i];
-        }
-#pragma GCC unroll 6
-        for (int i = n - 1; i >= 0; --i) {
-#pragma GCC unroll 6
-            for (int t = 0; t < n - 1 - i; ++t) {
-                const int j = termOf(back, n, i, t);
-                x[i] = x[i] - l[j][i] * x[j];
-            }
-            x[i] = x[i] * l[i][i];
-        }
-    }
-
-    template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
-        constexpr Stepping by = array && elements == Elements::strided             ? Stepping{2, 2}
+    template <class Real, class, class Order, class X, class Rows> [[gnu::always_inline]] static void solve(Order n, X&& x, Rows&& rows) {
+        constexpr bool inPairs = array && elements == Elements::strided && std::is_same_v<Order, int>;
+        constexpr Stepping by = inPairs                                            ? Stepping{2, 2}
                                 : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
                                                                                    : Stepping{8, 8};
-        for (int i = 0; i < n; ++i) {
-            const auto row = rows[i];
-            x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
-        }
-        for (int i = n - 1; i >= 0; --i) {
-            // With 64-bit numbers GCC multiplies no strides, but sums in longer steps begin more slowly.
-            const auto term = [&](std::conditional_t<by == Stepping{2, 2}, std::ptrdiff_t, int> t) {
-                const auto j = termOf(backOf<T, elements, array, shared>(0), n, i, t);
-                return -(Real(rows[j][i]) * Real(x[j]));
-            };
-            x[i] = sumFrom<by, Real>(x[i], n - 1 - i, term) * Real(rows[i][i]);
-        }
+        forEachBelow(
+            n, [&](int i) __attribute__((always_inline)) {
+                const auto row = rows[i];
+                x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
+            });
+        forEachBelow(
+            n, [&](int done) __attribute__((always_inline)) {
+                const int i = n - 1 - done;
+                // With 64-bit numbers GCC multiplies no strides, but sums in longer steps begin more slowly.
+                const auto term = [&](std::conditional_t<inPairs, std::ptrdiff_t, int> t) {
+                    const auto j = termOf(backOf<T, elements, array, shared>(Order{}), n, i, t);
+                    return -(Real(rows[j][i]) * Real(x[j]));
+                };
+                x[i] = sumFrom<by, Real>(x[i], done, term) * Real(rows[i][i]);
+            });
     }
 };
 

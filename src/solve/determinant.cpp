@@ -60,29 +60,27 @@ template <class Compute> [[gnu::always_inline]] inline bool staysInRange(const C
     return !(after & lost);
 }
 
-// Scaled, it is right for any matrix.
-template <class Real, class Source, class Destination>
-unsigned determinantsByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& dst) {
-    loadMatrices(a, source, n, n);
-    UnboundedProduct<Real> determinants;
-    if constexpr (lanesOf<Real> == 1)
-        if (scaled) {
-            const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-            a.scale(scales, scales + n);
-            for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
-        }
-    const auto pivots = Elimination<Real>::multiply(determinants, a);
-    const unsigned out = scaled ? 0 : objectsIn(pivots.areExtreme());
-    for (int l = 0; l < lanesOf<Real> && !out; ++l) store(dst[l].at(0, 0), determinants.of(l));
-    return out;
-}
 template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
     static constexpr int leastKnown = largestKnown + 1;  // up to there, determinants are sums
+    void* memory = nullptr;
 
-    template <class Source, class Destination>
-    unsigned operator()(int n, bool careful, const Source& source, const Destination& dst) const {
-        Buffer<Side<T, Source::lanes>, int> a(n, n);
-        return determinantsByElimination(Elimination(a, n), n, careful, source, dst);
+    // Scaled, it is right for any matrix.
+    template <class Source, class Destination> unsigned operator()(int n, bool scaled, const Source& source, const Destination& dst) const {
+        using Real = Side<T, Source::lanes>;
+        Buffer<Real, int> buffer(n, n);
+        const Elimination<Real> a(buffer, n, memory);
+        loadMatrices(a, source, n, n);
+        UnboundedProduct<Real> determinants;
+        if constexpr (Source::lanes == 1)
+            if (scaled) {
+                const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
+                a.scale(scales, scales + n);
+                for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
+            }
+        const auto pivots = Elimination<Real>::multiply(determinants, a);
+        const unsigned out = scaled ? 0 : objectsIn(pivots.areExtreme());
+        for (int l = 0; l < Source::lanes && !out; ++l) store(dst[l].at(0, 0), determinants.of(l));
+        return out;
     }
 };
 
@@ -148,13 +146,7 @@ template <class X> struct Determinant {
                 }
             };
             if (withConstant<1, largestKnown>(order, ofSmall)) return vmkmOk;
-            if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{}, source, results);
-            return oneByOne(
-                objects, [&](int k) __attribute__((noinline))->vmkmStatusCode {
-                    determinantsByElimination(Elimination<T>(memory, shape.order), shape.order, true, together<how>(source, k, Group<1>{}),
-                                              together<how>(results, k, Group<1>{}));
-                    return vmkmOk;
-                });
+            return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{{}, memory}, source, results);
         };
         const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
         return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects, independent},

@@ -62,12 +62,11 @@ template <class Real> class Elimination {
     int order;
 
 public:
-    Elimination(Buffer<Real, int>& a, int order) : elements(a[0]), stride(a[1] - a[0]), order(order) {}
-    // Of larger orders, in the caller's scratch memory: it may lie anywhere, and has room for more than the elements.
-    Elimination(void* scratch, int order)
-        : elements(reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch) + sizeof(T) - 1) & -sizeof(T))),
-          stride(order),
-          order(order) {}
+    // Large orders are in the caller's scratch memory: it may lie anywhere, and has room for more than the elements.
+    Elimination(Buffer<Real, int>& a, int order, void* scratch = nullptr) : elements(a[0]), stride(a[1] - a[0]), order(order) {
+        if (order <= largestInBuffer) return;
+        elements = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch) + sizeof(T) - 1) & -sizeof(T)), stride = order;
+    }
 
     Real* operator[](std::ptrdiff_t i) const { return elements + i * stride; }
 

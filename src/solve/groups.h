@@ -129,11 +129,15 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static constexpr bool quickTogether = false;      // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
     static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
+    // Whether a buffer takes no member: then each is computed alone and carefully, in memory of the caller.
+    template <class Size> static bool isLarge(Size size) { return !Buffer<T, int>::fits(equations(size), unknowns(size)); }
     // What computes one member of any order, which may be the same for several algorithms.
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
 // An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
+// Members of order `largestOwn` and less take too little time for that.
+constexpr int largestOwn = 3;
 template <class T> struct AnyArray {
     T* const* table;
     T* base;
@@ -185,10 +189,13 @@ template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline, gnu::cold]] bool anyFails(unsigned members, std::ptrdiff_t first, const Algorithm& algorithm, Size size, bool plainlyFirst,
                                            const Views&... views) {
     bool failed = false;
+    auto self = algorithm;
+    if constexpr (requires { self.memory; })  // where the caller gives none, a vector is enough
+        if (!self.memory) self.memory = __builtin_alloca(equations(size) * sizeof(typename Algorithm::Number));
     for (; members; members &= members - 1) {
         const std::ptrdiff_t k = first + std::countr_zero(members);
         const auto isInDoubt = [&](bool careful) {
-            return compute<Size>(algorithm, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
+            return compute<Size>(self, size, careful, together<elements>(views, k, Group<1>{})...) != 0;
         };
         failed |= (!plainlyFirst || isInDoubt(false)) && isInDoubt(true);
     }
@@ -222,13 +229,14 @@ template <int width, class Run, class Settle>
     }
 }
 
-// Computes all members of the views, up to the largest order that a buffer takes. Returns Algorithm::failure if one fails. The class of the
+// Computes all members of the views. Returns Algorithm::failure if one fails. The class of the
 // algorithm should not depend on the description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
-    if constexpr (elements == Elements::strided && !(requires { views.step; } && ...))
-        return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
+    constexpr bool isAny = (requires { views.step; } && ...), becomesAny = elements == Elements::strided && !isAny;
+    constexpr int leastKnown = std::max(isAny ? largestOwn + 1 : 1, Algorithm::leastKnown),
+                  mostKnown = becomesAny ? largestOwn : largestKnown;
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
     const auto settle = [&](unsigned members, std::ptrdiff_t first) {
@@ -249,10 +257,12 @@ template <Elements elements, class Size, class Algorithm, class... Views>
             if (count == 1) return inGroups(Constant<1>{}, count, run);
         inGroups(Constant<lanes>{}, count, run);
     };
-    if constexpr (Algorithm::leastKnown <= largestKnown)
-        if (withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
+    if constexpr (leastKnown <= mostKnown)
+        if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
+    if constexpr (becomesAny) return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
+    const bool isLarge = Algorithm::isLarge(size);
     std::ptrdiff_t grouped = 0;
-    if (count >= lanes && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
+    if (count >= lanes && !isLarge && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
         const std::ptrdiff_t rest = count % (2 * lanes);
         grouped = rest < lanes ? count - rest : count;
         inGroups(
@@ -261,8 +271,8 @@ template <Elements elements, class Size, class Algorithm, class... Views>
             });
     }
     for (std::ptrdiff_t k = grouped; k < count; ++k)
-        if (compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views, k, Group<1>{})...))
-            failed |= anyFails<elements>(1, k, Algorithm::forOne(algorithm), size, false, views...);
+        if (isLarge || compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views, k, Group<1>{})...))
+            failed |= anyFails<elements>(1, k, Algorithm::forOne(algorithm), size, isLarge && Algorithm::plainlyFirst, views...);
     return failed ? Algorithm::failure : vmkmOk;
 }
 
@@ -274,18 +284,20 @@ template <Elements elements, class Size, class Algorithm, class... Views>
 // The same for a single object. Its views have just been stored: they are copied number by number.
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, Constant<1>, const Algorithm& algorithm, const Views&... views) {
-    constexpr int width = Algorithm::quickTogether ? fullLanes<typename Algorithm::Number> : 1;
     unsigned doubtful = 0;
     const auto known = [&](auto order) __attribute__((always_inline)) {
+        constexpr int width = Algorithm::quickTogether ? fullLanes<typename Algorithm::Number> : 1;
         doubtful = computeKnown(algorithm, order, size, together<elements>(views.from(0), 0, Group<width>{})...);
     };
     bool isKnown = false;
     if constexpr (Algorithm::leastKnown <= largestKnown)
         isKnown = withConstant<Algorithm::leastKnown, largestKnown>(squareOrder(size), known);
-    if (!isKnown) doubtful = compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views.from(0), 0, Group<1>{})...);
+    const bool isLarge = !isKnown && Algorithm::isLarge(size);
+    if (!isKnown)
+        doubtful = isLarge || compute<Size>(Algorithm::forOne(algorithm), size, false, together<elements>(views.from(0), 0, Group<1>{})...);
     if (!doubtful) [[likely]]
         return vmkmOk;
-    const bool plainlyFirst = isKnown && Algorithm::plainlyFirst;
+    const bool plainlyFirst = (isKnown || isLarge) && Algorithm::plainlyFirst;
     return anyFails<elements>(1, 0, Algorithm::forOne(algorithm), size, plainlyFirst, views.from(0)...) ? Algorithm::failure : vmkmOk;
 }
 

@@ -6,8 +6,11 @@ namespace vmkm {
 namespace {
 
 // Scaled, which only a single matrix can be, it is right for any.
-template <class Real, class Source, class Destination>
-unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, const Source& source, const Destination& destination) {
+template <class T, class Source, class Destination>
+unsigned invertByElimination(int n, bool scaled, void* memory, const Source& source, const Destination& destination) {
+    using Real = Side<T, Source::lanes>;
+    Buffer<Real, int> buffer(n, n);
+    const Elimination<Real> a(buffer, n, memory);
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
@@ -23,6 +26,8 @@ unsigned invertByElimination(const Elimination<Real>& a, int n, bool scaled, con
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     static constexpr int quickOrders = 3;
+    void* memory;
+
     // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
     template <int n, int lanes> static constexpr bool inDouble = n == 4 && std::is_same_v<T, float> && !array && lanes == 1;
 
@@ -70,11 +75,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
-        using Real = Side<T, Source::lanes>;
-        const auto byElimination = [&] {
-            Buffer<Real, int> a(n, n);
-            return invertByElimination(Elimination(a, n), n, careful, source, destination);
-        };
+        const auto byElimination = [&] { return invertByElimination<T>(n, careful, memory, source, destination); };
         if constexpr (inDouble<4, Source::lanes>)
             if (n == 4) {  // elimination judges, as for arrays
                 SquareOf<T, 4> a, inverse;
@@ -87,12 +88,6 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
 };
 
-template <class Source, class Destination>
-[[gnu::noinline]] vmkmStatusCode invertLarge(void* scratch, int n, const Source& source, const Destination& destination) {
-    const Elimination<typename Destination::Element> a(scratch, n);
-    return invertByElimination(a, n, true, source, destination) ? vmkmErrSingularMatrix : vmkmOk;
-}
-
 constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
 
 template <class X> struct Inverse {
@@ -102,15 +97,9 @@ template <class X> struct Inverse {
         if (const auto failure = SquareChecks::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
-                                __attribute__((always_inline))
-                                    ->vmkmStatusCode {
-            const Inversion<T, X::array, how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4)>
-                algorithm;
-            if (order <= largestInBuffer) return sideBySide<how>(shape.order, objects, algorithm, source, destination);
-            return oneByOne(objects, [&](int k) {
-                return invertLarge(memory, shape.order, together<how>(source, k, Group<1>{}), together<how>(destination, k, Group<1>{}));
-            });
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) __attribute__((always_inline)) {
+            constexpr bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
+            return sideBySide<how>(shape.order, objects, Inversion<T, X::array, inOrder>{{}, memory}, views...);
         };
         const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;
         return forMembers<T>(many,

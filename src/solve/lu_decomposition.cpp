@@ -68,10 +68,14 @@ template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const 
 // Subtracts a multiple of one row from another, from column j on.
 template <class Row, class Real>
 [[gnu::always_inline]] inline void subtractMultiple(const Row& row, const Row& other, const Real& multiplier, int j, const int end) {
-    if constexpr (requires { row.first; }) {
+    if constexpr (lanesOf<Real> == 1 && !(requires { row.matrix; })) {
         using Whole = Vector<Real, fullLanes<Real>>;
-        Real *const to = row.first + j, *const from = other.first + j;
-        const int whole = (end - j) / fullLanes<Real> * fullLanes<Real>;
+        const auto at = [j](const Row& any) {
+            if constexpr (requires { any.first; }) return any.first + j;
+            else return any + j;
+        };
+        Real *const to = at(row), *const from = at(other);
+        const int whole = isKnown(end) ? 0 : (end - j) / fullLanes<Real> * fullLanes<Real>;
 #pragma GCC unroll 4
         for (int i = 0; i < whole; i += fullLanes<Real>) {
             const Whole rest = loadWhole<Whole>(to + i) - loadWhole<Whole>(from + i) * multiplier;
@@ -153,11 +157,19 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     template <class Order, class Source, class Pivots, class Destination>
     unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
+        constexpr bool mayBeCareful = Source::lanes == 1 && std::is_same_v<Order, int>;
+        if constexpr (mayBeCareful)
+            if (this->isLarge(n)) {
+                const auto matrix = copiedRows<Source::elements>(src[0], dst[0], n, n).matrix;
+                for (int i = 0; i < n; ++i) store(pivotOrder[0].at(0, i), i);
+                const PivotedInPlace<Source::elements, std::remove_const_t<decltype(matrix)>> a{matrix, {pivotOrder[0].base}};
+                return isSingular<T>(a, n);
+            }
         if constexpr (Source::lanes == 1 || !std::is_same_v<Order, int>) {
             PivotedRows<Real, Order> a(n);
             loadMatrices(a, src, n, n);
             const unsigned out = [&]() -> unsigned {
-                if constexpr (Source::lanes == 1 && std::is_same_v<Order, int>)
+                if constexpr (mayBeCareful)
                     if (careful) return isSingular<T>(a, n);
                 return eliminateByCall<Real>(a, n);
             }();
@@ -193,15 +205,8 @@ template <class A> struct LUDecomp {
                                                                 CountOf<A> many) {
         if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto& source, const auto& pivots, const auto& destination)
-            __attribute__((always_inline)) {
-            if (n <= largestInBuffer) return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, source, pivots, destination);
-            return oneByOne(objects, [&](int k) {
-                const auto dst = copiedRows<how>(source.member(k), destination.member(k), n, n).matrix;
-                for (int i = 0; i < n; ++i) store(pivots.member(k).at(0, i), i);
-                const PivotedInPlace<how, std::remove_const_t<decltype(dst)>> a{dst, {pivots.member(k).base}};
-                return isSingular<T>(a, shape.order) ? vmkmErrSingularMatrix : vmkmOk;
-            });
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
+            return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, views...);
         };
         return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
                              pivotOrder.view(Length{shape.order}), dst.view(shape));

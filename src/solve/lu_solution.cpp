@@ -23,17 +23,16 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     using ForOne = LUSolver<T, elements, array, false>;
     // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
     template <int n> static constexpr bool multiplies = shared&& isKnown(n);
-    template <class Real> struct Factors {
-        KnownRows<Real> rows;  // in the order of the pivots
-    };
+    template <class Real> using Factors = KnownRows<Real>;  // in the order of the pivots
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
     template <class Order, class Rows, class M, class Pivots>
-    static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
+    [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
         for (int i = 0; i < n; ++i)
             loadRow(
                 rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
+        for (int i = 0; i < n && multiplies<Order{}>; ++i) rows[i][i] = 1 / rows[i][i];
     }
     template <class Order, class X, class B, class M, class Pivots>
     static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
@@ -52,27 +51,22 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         }
     }
 
-    template <int n, class Real, class M, class Pivots>
-    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from, const Pivots& pivotOrder) {
-        load(order, factors.rows, from, pivotOrder);
-        for (int i = 0; i < n && multiplies<n>; ++i) factors.rows[i][i] = 1 / factors.rows[i][i];
-    }
-    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
+    template <class Real, class, int n> [[gnu::always_inline]] static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
 #pragma GCC unroll 6
         for (int i = 1; i < n; ++i)
 #pragma GCC unroll 6
             for (int t = 1; t <= i; ++t) {
                 const int j = t % i;  // the first column last
-                x[i] = x[i] - factors.rows[i][j] * x[j];
+                x[i] = x[i] - rows[i][j] * x[j];
             }
 #pragma GCC unroll 6
         for (int i = n - 1; i >= 0; --i) {
 #pragma GCC unroll 6
             for (int t = i + 1; t < n; ++t) {
                 const int j = n == 3 ? t : t == i + 1 ? n - 1 : t - 1;  // the last column first, except in order 3
-                x[i] = x[i] - factors.rows[i][j] * x[j];
+                x[i] = x[i] - rows[i][j] * x[j];
             }
-            x[i] = multiplies<n> ? x[i] * factors.rows[i][i] : x[i] / factors.rows[i][i];
+            x[i] = multiplies<n> ? x[i] * rows[i][i] : x[i] / rows[i][i];
         }
     }
 

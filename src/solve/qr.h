@@ -1,10 +1,12 @@
 #pragma once
-#include "frame/checks.h"
+#include "frame/road.h"
 #include "solve/groups.h"
 
 // The result of the QR decomposition: R on and above the diagonal, and in column k below it the vector of reflection k, whose element
 // k is 1 and not stored.
 namespace vmkm {
+
+constexpr WorkLimits qrLimits{{2800}, {2800}, {1800}, {1800}, {1800}};
 
 constexpr int reflections(Shape shape) { return shape.width == shape.height ? shape.width - 1 : shape.width; }
 

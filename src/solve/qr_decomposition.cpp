@@ -127,11 +127,17 @@ template <class T, class Rows> [[gnu::noinline]] bool isDependent(Rows a, Adjace
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     static constexpr int quickOrders = 0;
     static constexpr bool quickTogether = true;
+    void* memory;
 
     template <class Size, class Source, class Destination>
     unsigned operator()(Size size, bool careful, const Source& src, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
         const auto height = equations(size), width = unknowns(size);
+        if constexpr (Source::lanes == 1)
+            if (this->isLarge(size)) {
+                const auto rows = copiedRows<Source::elements>(src[0], dst[0], height, width);
+                return isDependent<T>(rows, {static_cast<T*>(memory)}, height, width);
+            }
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
         loadMatrices(a, src, height, width);
         unsigned out;
@@ -149,25 +155,17 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     }
 };
 
-constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
-
 template <class X> struct QRDecomp {
     template <class T, class D>
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                                                 typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& destination)
-            __attribute__((always_inline)) {
-            if (Buffer<T, int>::fits(shape.height, shape.width))
-                return sideBySide<how>(shape, objects, QRDecomposition<T>{}, source, destination);
-            return oneByOne(objects, [&](int k) {
-                const auto rows = copiedRows<how>(source.member(k), destination.member(k), shape.height, shape.width);
-                return isDependent<T>(rows, {static_cast<T*>(memory)}, shape.height, shape.width) ? vmkmErrZeroDivisor : vmkmOk;
-            });
+        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) __attribute__((always_inline)) {
+            return sideBySide<how>(shape, objects, QRDecomposition<T>{{}, memory}, views...);
         };
         const int64_t work = 2 * shape.elements() * many.objects;
-        return forMembers<T>(many, {work, limits.of<T, D>(), work * shape.width / 4, independent}, {scratch.base, shape.height * sizeof(T)},
-                             kernel, src.view(shape), dst.view(shape));
+        return forMembers<T>(many, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent},
+                             {scratch.base, shape.height * sizeof(T)}, kernel, src.view(shape), dst.view(shape));
     }
 };
 

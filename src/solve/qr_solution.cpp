@@ -34,24 +34,19 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
                                                : shared                      ? nextRowFirst
                                                                              : lastRowFirst;
 
-    template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
-        loadMatrices(rows, from, equations(size), unknowns(size));
-    }
-
-    template <class Real> struct Factors {
-        KnownRows<Real> rows;
+    template <class Real> struct Factors : KnownRows<Real> {
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
-    template <int n, class Real, class M>
-    [[gnu::always_inline]] static void loadFactors(Constant<n> order, Factors<Real>& factors, const M& from) {
-        auto& [rows, coefficients] = factors;
-        load(order, rows, from);
-        forEachConstant<n - 1>([&]<int k>(Constant<k>) {
-            coefficients[k] = -2 / added<lastRowFirst, n, k>([&](int i) { return i == k ? Real{} + 1 : rows[i][k] * rows[i][k]; });
-        });
+    template <class Size, class Rows, class M> [[gnu::always_inline]] static void load(Size size, Rows& rows, const M& from) {
+        loadMatrices(rows, from, equations(size), unknowns(size));
+        if constexpr (requires { Size::value; })
+            forEachConstant<Size::value - 1>([&]<int k>(Constant<k>) __attribute__((always_inline)) {
+                const auto square = [&](int i) { return i == k ? Side<T, M::lanes>{} + 1 : rows[i][k] * rows[i][k]; };
+                rows.coefficients[k] = -2 / added<lastRowFirst, Size::value, k>(square);
+            });
     }
-    template <int n, class Real> [[gnu::always_inline]] static void solve(Constant<n>, const Factors<Real>& factors, Real (&x)[n]) {
-        const auto& [rows, coefficients] = factors;
+    template <class Real, class, int n> [[gnu::always_inline]] static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
+        const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];
         } else if constexpr (n == 2) {  // adds like larger orders: a sum begins with 0
@@ -60,7 +55,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
             x[0] = (x[0] + factor - (Real{} + rows[0][1] * x[1])) / rows[0][0];
         } else {
             Real scales[n - 1];
-            forEachConstant<n - 1>([&]<int k>(Constant<k>) {
+            forEachConstant<n - 1>([&]<int k>(Constant<k>) __attribute__((always_inline)) {
                 scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
 #pragma GCC unroll 6
                 for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];
@@ -97,8 +92,6 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
     }
 };
 
-constexpr WorkLimits limits{{2800}, {2800}, {1800}, {1800}, {1800}};
-
 template <class A, class X> struct QRBackSubst {
     template <class T, Elements elements, bool, bool shared> using Solver = QRSolver<T, elements, shared>;
 
@@ -107,7 +100,7 @@ template <class A, class X> struct QRBackSubst {
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst, Shape shape,
                                          CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
-        return solveSystems<Solver, A, X, T>(shape, many, limits.of<T, D>(), {scratch.base, shape.height * sizeof(T)},
+        return solveSystems<Solver, A, X, T>(shape, many, qrLimits.of<T, D>(), {scratch.base, shape.height * sizeof(T)},
                                              src2.view(Length{shape.height}), dst.view(Length{shape.width}), src.view(shape));
     }
 };

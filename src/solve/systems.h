@@ -2,16 +2,13 @@
 #include "frame/road.h"
 #include "solve/groups.h"
 
-// Solutions of linear systems with the result of a decomposition. A Solver has, for orders that are constants,
-//     Factors<Real>                            rows, and what is computed from them once
-//     loadFactors(order, factors, matrix...)
-//     solve(order, factors, x)                 from right-hand sides to solutions in x
-// for all others
+// Solutions of linear systems with the result of a decomposition. A Solver has
 //     load(size, rows, matrix...)              reads matrices side by side
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
-//     solve<Real, Element>(size, x, rows)      the same; elements are of the type Real, or T if the matrix is the same for all
-// and for both
 //     loadRightSides(order, x, b, matrix...)   into x, in the order of the rows
+//     solve<Real, Element>(size, x, rows)      from right-hand sides to solutions in x; elements are of the type Real, or T if the matrix
+//                                              is the same for all
+//     Factors<Real>                            rows of an order that is a constant, and what `load` computes from them once
 // Solvers that compute single members alike name one of them as `ForOne`, whose machine code serves all.
 namespace vmkm {
 
@@ -27,32 +24,32 @@ template <class Real, class Members, class Order>
     return out;
 }
 
-// `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` is for more equations than a buffer
-// takes.
+// `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` has room for the
+// equations, or is null.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
-    const Shared* shared;
-    T* memory = nullptr;
+    void* memory;
+    const Shared* shared = nullptr;
 
-    static auto forOne(const Systems&) { return Systems<typename Solver::ForOne, T, void>{}; }
+    static auto forOne(const Systems& self) { return Systems<typename Solver::ForOne, T, void>{{}, self.memory}; }
+    template <class Size> static bool isLarge(Size size) { return !Buffer<T, int>::fits(1, equations(size)); }
 
     template <int n, class B, class X, class... M>
     [[gnu::always_inline]] unsigned operator()(Constant<n> order, bool, const B& b, const X& to, const M&... matrix) const {
         using Real = Side<T, X::lanes>;
         using Factors = typename Solver::template Factors<Real>;
         Real x[n];
-        if constexpr (std::is_same_v<Factors, Shared>) {
+        const auto solve = [&](const Factors& factors) __attribute__((always_inline)) {
             Solver::loadRightSides(order, x, b, matrix...);
-            Solver::solve(order, *shared, x);
-        } else {
-            Factors factors;
-            Solver::loadFactors(order, factors, matrix...);
-            Solver::loadRightSides(order, x, b, matrix...);
-            Solver::solve(order, factors, x);
-        }
-        return storeSolutions(x, to, order);
+            Solver::template solve<Real, Real>(order, x, factors);
+            return storeSolutions(x, to, order);
+        };
+        if constexpr (std::is_same_v<Factors, Shared>) return solve(*shared);
+        Factors factors;
+        Solver::load(order, factors, matrix...);
+        return solve(factors);
     }
     // Carefully, when a number has overflowed on the way, it is solved in a larger unit. Elsewhere, small numbers keep their digits.
     template <class Size, class B, class X, class... M>
@@ -61,7 +58,7 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
         Buffer<Real, int> buffer(1, equations(size));
         if constexpr (X::lanes == 1) {
             constexpr T unit = 1 << 16;
-            const AdjacentRow<T> x{memory ? memory : buffer[0]};
+            const AdjacentRow<T> x{isLarge(size) ? static_cast<T*>(memory) : buffer[0]};
             Solver::loadRightSides(equations(size), x, b, matrix...);
             for (int i = 0; i < equations(size) && careful; ++i) x[i] = x[i] / unit;
             Solver::template solve<T, T>(size, x, Solver::rowsOf(matrix[0]...));
@@ -86,6 +83,7 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
 
 // What solvers have in common whose rows stay in their order.
 struct RowsInOrder {
+    template <class Real> using Factors = KnownRows<Real>;
     template <class Order, class X, class B, class M>
     [[gnu::always_inline]] static void loadRightSides(Order n, X x, const B& b, const M&) {
         if constexpr (B::lanes > 1 || !std::is_same_v<Order, int>) loadRow(x, b, 0, n);
@@ -97,18 +95,9 @@ struct RowsInOrder {
 
 template <class Solver, Elements elements, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
-    constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors.rows[0])>>;
+    constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors[0])>>;
     withConstant<1, largestKnown>(
-        order, [&]<int n>(Constant<n> known) { Solver::loadFactors(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
-}
-
-// Systems with more equations than a buffer takes, one after another.
-template <Elements elements, class Size, class T, class Systems, class... Views>
-[[gnu::noinline]] void solveLarge(Size size, std::ptrdiff_t count, T* scratch, Systems systems, const Views&... views) {
-    systems.memory = scratch ? scratch : static_cast<T*>(__builtin_alloca(equations(size) * sizeof(T)));
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        for (const bool careful : {false, true})
-            if (!compute<Size>(systems, size, careful, together<elements>(views, k, Group<1>{})...)) break;
+        order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
 }
 
 // The road of all solutions. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
@@ -120,17 +109,13 @@ template <template <class, Elements, bool, bool> class SolverOf, class A, class 
         __attribute__((always_inline)) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
-        const auto solve = [&](const auto& systems) __attribute__((always_inline))->vmkmStatusCode {
-            if (Buffer<T, int>::fits(1, equations(size))) return sideBySide<how>(size, objects, systems, b, x, matrix...);
-            return solveLarge<how>(size, objects, static_cast<T*>(memory), systems.forOne(systems), b, x, matrix...), vmkmOk;
-        };
         if constexpr (shared) {
             using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
             Factors factors;
             if (squareOrder(size) <= largestKnown) loadShared<Solver, how>(squareOrder(size), factors, matrix...);
-            return solve(Systems<Solver, T, Factors>{{}, &factors});
+            return sideBySide<how>(size, objects, Systems<Solver, T, Factors>{{}, memory, &factors}, b, x, matrix...);
         } else {
-            return solve(Systems<Solver, T, void>{});
+            return sideBySide<how>(size, objects, Systems<Solver, T, void>{{}, memory}, b, x, matrix...);
         }
     };
     const int64_t count = many.objects, height = equations(size), width = unknowns(size);
