@@ -1,4 +1,4 @@
-#include "fixed3d/products.h"
+#include "fixed3d/values.h"
 
 // Matrices that scale, move, rotate and project. Vectors are rows, multiplied from the left.
 namespace vmkm {

@@ -1,5 +1,5 @@
 #include "arithmetic/inverse4.h"
-#include "fixed3d/products.h"
+#include "fixed3d/values.h"
 
 namespace vmkm {
 namespace {

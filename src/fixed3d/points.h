@@ -1,22 +1,19 @@
 #pragma once
 #include <cstdlib>
 
-#include "arithmetic/lanes.h"
 #include "arithmetic/sums.h"
-#include "fixed3d/products.h"
-#include "frame/views.h"
+#include "arithmetic/together.h"
+#include "fixed3d/values.h"
 
 // Row vectors times matrices: one vector with whole rows of the matrix, or four vectors side by side with its elements.
 namespace vmkm {
 
-// Each element of a matrix, in all lanes, by columns.
-struct Columns {
-    Four column[4][4];
+// Column j of a matrix, each element in all lanes.
+struct Column {
+    const Matrix4& matrix;
+    int j;
 
-    explicit Columns(const Matrix4& m) {
-        for (int i = 0; i < 4; ++i)
-            for (int j = 0; j < 4; ++j) column[j][i] = _mm_set1_ps(m[i][j]);
-    }
+    Four operator[](int i) const { return filled(matrix[i][j]); }
 };
 
 // Vector times matrix: in which order the products of two, three or four elements are added up. `p` is a vector, and m has the rows of the
@@ -42,8 +39,8 @@ template <class Sum, int results, int n> [[gnu::always_inline]] inline Vec<resul
     return firstOf<results>(Sum::sum(vector, m));
 }
 template <class Sum, int results, int n>
-[[gnu::always_inline]] inline Vec<results, Four> product(const Vec<n, Four>& vectors, const Columns& m) {
-    return Vec<results, Four>::each([&](int j) { return Sum::sum(vectors, m.column[j]); });
+[[gnu::always_inline]] inline Vec<results, Four> product(const Vec<n, Four>& vectors, const Matrix4& m) {
+    return Vec<results, Four>::each([&](int j) { return Sum::sum(vectors, Column{m, j}); });
 }
 
 // The same, divided by the last element.
@@ -51,8 +48,8 @@ template <int n> [[gnu::always_inline]] inline Vec<n> pointProduct(const Vec<n>&
     const Four sum = Point::sum(point, m);
     return firstOf<n>(sum / sum[3]);
 }
-template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const Vec<n, Four>& points, const Columns& m) {
-    return product<Point, n>(points, m) / Point::sum(points, m.column[3]);
+template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const Vec<n, Four>& points, const Matrix4& m) {
+    return product<Point, n>(points, m) / Point::sum(points, Column{m, 3});
 }
 
 // Four vectors without gaps. Of four adjacent elements, the first and the last are the same element of two vectors.
@@ -68,18 +65,6 @@ template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const V
     _mm_storeu_ps(first + 8, __builtin_shufflevector(__builtin_shufflevector(x, y, 0, 1, 6, 3), z, 4, 1, 2, 7));
 }
 
-// Four vectors that lie apart, and perhaps their elements too.
-template <int n, bool adjacent> [[gnu::always_inline]] inline Vec<n, Four> loadFour(const Strided<const float>& src) {
-    Vec<n, Four> vectors;
-    if constexpr (adjacent) loadAdjacent<n, 4, float>(vectors.at, [&](int l) { return src.member(l).base; });
-    else load<n, 4, float>(vectors.at, [&](int l, int j) { return src.member(l).at(0, j); });
-    return vectors;
-}
-template <int n, bool adjacent> [[gnu::always_inline]] inline void storeFour(const Vec<n, Four>& vectors, const Strided<float>& dst) {
-    if constexpr (adjacent) storeAdjacent<n, 4, float>(vectors.at, [&](int l) { return dst.member(l).base; });
-    else store<n, 4, float>(vectors.at, [&](int l, int j) { return dst.member(l).at(0, j); });
-}
-
 // Vectors in an array, as the C functions describe them.
 template <class T> struct Points {
     T* base;
@@ -88,33 +73,33 @@ template <class T> struct Points {
     operator Strided<T>() const { return {base, stride, 0, sizeof(T)}; }
 };
 
-// What `result` takes with four vectors, in place of the matrix.
-inline Columns forFour(const Matrix4& m) { return Columns(m); }
-
-// dst[k] = result(src[k], matrix) for arrays of vectors of n elements. `result` takes one vector with the matrix, or four with
-// forFour(matrix), and gives the same bits either way.
-template <int n, bool adjacent = true, class M, class Result>
-[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const M& matrix,
-                                              const Result& result) {
-    constexpr int results = decltype(result(Vec<n>{}, matrix))::size;
+// dst[k] = result(src[k]) for arrays of vectors of n elements. `result` takes one vector, or four side by side, and gives the same bits
+// either way.
+template <int n, Elements elements = Elements::adjacent, class Result>
+[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const Result& result) {
+    constexpr int results = decltype(result(Vec<n>{}))::size;
+    constexpr bool adjacent = elements == Elements::adjacent;
     const auto advance = [&](int vectors) { src = src.from(vectors), dst = dst.from(vectors), count -= vectors; };
     const auto one = [&]() __attribute__((always_inline)) {
         Vec<n> vector;
         if constexpr (adjacent && n == 4) vector = firstOf<4>(loadWhole<Four>(src.base));
         else vector = Vec<n>::each([&](int j) { return load(src.member(0).at(0, j)); });
-        const auto found = result(vector, matrix);
+        const auto found = result(vector);
         for (int j = 0; j < results; ++j) store(dst.member(0).at(0, j), found[j]);
     };
     // A result of four elements fills a register: one vector at a time is faster.
     if (results != 4 && count >= 4) {
         if (adjacent && std::abs(dst.objStride) < std::ptrdiff_t{results * sizeof(float)})
             for (; count >= 4; advance(1)) one();  // of results that overlap, the last one wins
-        const auto& columns = forFour(matrix);
         constexpr std::ptrdiff_t packed = 3 * sizeof(float);
         if constexpr (adjacent && n == 3 && results == 3)
             if (src.objStride == packed && dst.objStride == packed)
-                for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base), columns), dst.base);
-        for (; count >= 4; advance(4)) storeFour<results, adjacent>(result(loadFour<n, adjacent>(src), columns), dst);
+                for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base)), dst.base);
+        for (; count >= 4; advance(4)) {
+            Vec<n, Four> vectors;
+            loadFrom<n, elements>(vectors.at, [&](int l, std::ptrdiff_t j) { return src.member(l).at(0, j); });
+            storeTo<results, elements>(result(vectors).at, [&](int l, std::ptrdiff_t j) { return dst.member(l).at(0, j); });
+        }
     }
     for (; count > 0; advance(1)) one();
 }

@@ -29,7 +29,7 @@ vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Ve
 }
 vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
     const Matrix4 all = Matrix4(camera.world) * (Matrix4(camera.view) * Matrix4(camera.projection));
-    eachVector<3>(src, dst, count, all, [&](const auto& p, const auto& m) { return viewport.toScreen(pointProduct(p, m)); });
+    eachVector<3>(src, dst, count, [&](const auto& p) { return viewport.toScreen(pointProduct(p, all)); });
     return vmkmOk;
 }
 
@@ -92,8 +92,6 @@ public:
     }
 };
 
-const WayBack& forFour(const WayBack& same) { return same; }
-
 vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
     const Vec<3> seen = src;
     const WayBack wayBack(camera, viewport);
@@ -103,7 +101,7 @@ vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<
 vmkmStatusCode unprojectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
     const WayBack wayBack(camera, viewport);
     if (!wayBack) return vmkmErrSingularMatrix;
-    eachVector<3>(src, dst, count, wayBack, [](const auto& p, const auto& back) { return back(p); });
+    eachVector<3>(src, dst, count, wayBack);
     return vmkmOk;
 }
 

@@ -14,7 +14,8 @@ constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction,
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
 template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Points<const float> src, Points<float> dst, int32_t count) {
-    eachVector<n>(src, dst, count, Matrix4(m), by);
+    const Matrix4 matrix = m;
+    eachVector<n>(src, dst, count, [&](const auto& vector) { return by(vector, matrix); });
     return vmkmOk;
 }
 
@@ -39,11 +40,11 @@ struct Divide {
 
 // Here points are columns, in the standard description, and the matrix transforms them from the left.
 constexpr int32_t mostOnOneThread = 130;  // points
-template <class Sum, bool adjacent>
-[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& m, Strided<const float> src, Strided<float> dst, int32_t count) {
+template <class Sum, Elements elements>
+[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, Strided<const float> src, Strided<float> dst, int32_t count) {
+    const Matrix4 m = matrix;  // a copy stays in registers
     bool failed = false;
-    eachVector<3, adjacent>(src, dst, count, m,
-                            [&](const auto& p, const auto& matrix) { return Divide{failed}(product<Sum, 4>(p, matrix)); });
+    eachVector<3, elements>(src, dst, count, [&](const auto& p) { return Divide{failed}(product<Sum, 4>(p, m)); });
     return failed ? vmkmErrZeroDivisor : vmkmOk;
 }
 
@@ -56,9 +57,9 @@ vmkmStatusCode transformColumns(Standard::Matrix<const float> src1, Standard::Ve
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
     const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
-    const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, false>
-                        : src1.elemStride == sizeof(float) ? &transformSlice<Point, true>
-                                                           : &transformSlice<Homogeneous, true>;
+    const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, Elements::strided>
+                        : src1.elemStride == sizeof(float) ? &transformSlice<Point, Elements::adjacent>
+                                                           : &transformSlice<Homogeneous, Elements::adjacent>;
     const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
     const Work work{count.objects, {mostOnOneThread}, count.objects};
     return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));

@@ -1,4 +1,4 @@
-#include "fixed3d/products.h"
+#include "fixed3d/values.h"
 
 namespace vmkm {
 namespace {

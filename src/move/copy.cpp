@@ -11,8 +11,9 @@ template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<ty
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    constexpr int shortest = adjacent ? 1 : 3, longest = adjacent && isStrided<Source> && isStrided<Target> ? 16 : 6;
-    if (elements > longest || !withConstant<shortest, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
+    constexpr bool strided = isStrided<Source> && isStrided<Target>, pointers = !requires { src.elemStride, dst.elemStride; };
+    constexpr int longest = adjacent && strided ? 16 : pointers ? 3 : 6;
+    if (elements > longest || !withConstant<1, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
 // Whether the elements of a matrix follow each other without a gap between its rows.
@@ -37,9 +38,10 @@ template <class Source, class Target>
             if (gapless && ((strided && all * size <= 128) || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
             return copyRows<true>(src, dst, shape.width, shape.height, count);
         }
-        copyRows<false>(src, dst, shape.width, shape.height, count);
-    } else if (gapless) copyRows<0, false>(src, dst, all, 1, count);
-    else copyRows<0, false>(src, dst, shape.width, shape.height, count);
+    } else if (gapless) {
+        return copyRows<0, false>(src, dst, all, 1, count);
+    }
+    copyRows<false>(src, dst, shape.width, shape.height, count);
 }
 
 namespace {

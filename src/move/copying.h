@@ -68,7 +68,7 @@ template <int known, bool adjacent, class Source, class Target>
         }
     };
     // No loop over the rows where there is one, or a square.
-    if constexpr (adjacent ? known > 0 : !requires { src.elemStride, dst.elemStride; })
+    if constexpr (adjacent ? known > 0 : known == 0 && !requires { src.elemStride, dst.elemStride; })
         if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
     if constexpr (adjacent && known > 0 && known <= 6)
         if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});

@@ -25,22 +25,25 @@ template <class Row> void clearRow(Row row, int32_t elements) {
     for (; elements > 0; --elements) store(row.next(), T{});
 }
 
+template <class T> Strided<const T> unitRows() { return {unitRow<T> + small - 1, 0, -std::ptrdiff_t{sizeof(T)}, sizeof(T)}; }
+
+// Many very small ones are copied from one without gaps.
+template <class T, class Operand> [[gnu::noinline]] void copyUnit(Operand dst, Shape shape, int32_t count) {
+    T unit[16];
+    copyMatrices(unitRows<T>(), Dense<T>{unit}.view(shape), shape, 1);
+    copyMatrices(same<m>(Dense<const T>{unit}.view(shape)), dst.view(shape), shape, count);
+}
+
 struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
         if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
         const auto view = dst.view(shape);
         const int32_t ones = std::min(shape.width, shape.height);
+        const bool isSmall = std::max(shape.width, shape.height) <= small;
+        if (isSmall && shape.elements() <= 16 && count.objects >= 16) return copyUnit<T>(dst, shape, count.objects), vmkmOk;
         if constexpr (!std::is_same_v<D, PerElement>)
             if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size) {
-                if (std::max(shape.width, shape.height) <= small) {
-                    const Strided<const T> rows{unitRow<T> + small - 1, 0, -size, size};
-                    if (count.objects < 16 || shape.elements() > 16) return copyMatrices(rows, view, shape, count.objects), vmkmOk;
-                    T unit[16];  // without gaps, which is copied faster
-                    const Strided<T> all = Dense<T>{unit}.view(shape);
-                    copyMatrices(rows, all, shape, 1);
-                    copyMatrices(Strided<const T>{unit, 0, all.rowStride, size}, view, shape, count.objects);
-                    return vmkmOk;
-                }
+                if (isSmall) return copyMatrices(unitRows<T>(), view, shape, count.objects), vmkmOk;
                 if (view.rowStride == shape.width * size) {
                     for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
                         T* one = view.member(k).base;
