@@ -101,6 +101,14 @@ template <class Value, int height, int width> struct Held {
     Member member(std::ptrdiff_t) const { return {elements}; }
 };
 
+template <class T> [[gnu::always_inline]] inline Matrix<T> columnsFrom(std::ptrdiff_t j, const Matrix<T>& m) {
+    return {m.at(0, j), m.rowStride, m.elemStride};
+}
+// Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row.
+template <class T> constexpr bool isLarge(std::ptrdiff_t inner, std::ptrdiff_t columns) {
+    return sizeof(T) == 8 && inner > 4 && (columns + fullLanes<T> - 1) / fullLanes<T> * inner > 12;
+}
+
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
 // `height`: the number of rows, or 0 for any.
 // Views come by reference, for a copy that is read at once takes longer than a small product; here they are copied into registers.
@@ -108,14 +116,15 @@ template <class T, template <class> class Array, Stepping order, int inner, int 
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
+    constexpr bool inParts = !square && lanes == 2 && inner > 4 && most == lanes;
     constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
     if constexpr (!height && small && !listed) {
         constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
         if (extent.rows == few && extent.count > 1 && (inner < lanes || extent.stepped == few))
             return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
     }
-    const std::ptrdiff_t columns = square || most % lanes ? most : extent.columns, count = extent.count;
-    const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped;
+    const std::ptrdiff_t columns = square || inParts || most % lanes ? most : extent.columns, count = extent.count;
+    const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped, all = extent.columns;
     const auto a = as, b = bs;
     const auto d = ds;
     const bool different = differ(a);
@@ -134,28 +143,31 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             }
         const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
             for (std::ptrdiff_t k = 0; k < count; ++k) {
-                WholeRow<T, most> factor[inner];
-                if (transposed) loadRows<true>(factor, b.member(k), columns);
-                else loadRows<false>(factor, b.member(k), columns);
-                RowCursor from(a.member(k));
-                RowCursor to(d.member(k));
-                const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
-                    const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                    const auto row = sumOfKnown<T, by, inner>(term);
-                    row.store(to.at(0), columns);
-                    from.next(), to.next();
-                };
-                constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
-                if constexpr (square && inner == 4 && lanes == 4) {
-                    if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
-                    else multiply4x4<true>(a.member(k), factor, d.member(k));
-                } else if constexpr (requires { rows.value; }) {
-                    forEachConstant<rows>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
-                } else {
-                    std::ptrdiff_t i = 0;
-                    if constexpr (inner >= lanes)
-                        for (; i < stepped; ++i) multiplyNext.template operator()<inSteps>();
-                    for (; i < rows; ++i) multiplyNext.template operator()<order>();
+                for (std::ptrdiff_t j = 0; j < (inParts ? all : 1); j += most) {
+                    const std::ptrdiff_t first = inParts ? std::min(j, all - most) : 0;  // the last ones overlap those before
+                    WholeRow<T, most> factor[inner];
+                    if (transposed) loadRows<true>(factor, columnsFrom(first, b.member(k)), columns);
+                    else loadRows<false>(factor, columnsFrom(first, b.member(k)), columns);
+                    RowCursor from(a.member(k));
+                    RowCursor to(columnsFrom(first, d.member(k)));
+                    const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
+                        const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
+                        const auto row = sumOfKnown<T, by, inner>(term);
+                        row.store(to.at(0), columns);
+                        from.next(), to.next();
+                    };
+                    constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
+                    if constexpr (square && inner == 4 && lanes == 4) {
+                        if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
+                        else multiply4x4<true>(a.member(k), factor, d.member(k));
+                    } else if constexpr (requires { rows.value; }) {
+                        forEachConstant<rows>([&](int) __attribute__((always_inline)) { multiplyNext.template operator()<inSteps>(); });
+                    } else {
+                        std::ptrdiff_t i = 0;
+                        if constexpr (inner >= lanes)
+                            for (; i < stepped; ++i) multiplyNext.template operator()<inSteps>();
+                        for (; i < rows; ++i) multiplyNext.template operator()<order>();
+                    }
                 }
             }
         };

@@ -15,13 +15,16 @@ template <class T> Tabled<T> columnsFrom(std::ptrdiff_t j, const Tabled<T>& m) {
     return {m.objects, m.objStep, m.offset + j * m.elemStride, m.rowStride, m.elemStride};
 }
 
-// Up to eight columns.
+// Up to eight columns, or any number in parts. A single factor that stays in place for many rows is read once in any case.
 template <class T, template <class> class Array>
 [[gnu::always_inline]] inline void multiplyNarrow(const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                                                   const Extent& extent) {
-    if (const auto kernel = shortKernels<T, Array>[extent.inner - 1][extent.columns - 1]) return kernel(a, b, d, extent);
+    const bool listed = std::is_same_v<Array<T>, Tabled<T>>;
+    const bool whole = extent.columns <= 8 && (listed ? extent.inner == extent.columns : extent.count == 1 && extent.rows > 16);
+    const std::ptrdiff_t most = !whole && isLarge<T>(extent.inner, extent.columns) ? fullLanes<T> : extent.columns;
+    if (const auto kernel = shortKernels<T, Array>[extent.inner - 1][most - 1]) return kernel(a, b, d, extent);
     if constexpr (std::is_same_v<Array<T>, Tabled<T>>) {  // one object after the other
-        const auto kernel = shortKernels<T, Strided>[extent.inner - 1][extent.columns - 1];
+        const auto kernel = shortKernels<T, Strided>[extent.inner - 1][most - 1];
         const Extent one{1, extent.rows, extent.stepped, extent.inner, extent.columns};
         Strided<const T> ak{nullptr, 0, a.rowStride, a.elemStride}, bk{nullptr, 0, b.rowStride, b.elemStride};
         Strided<T> dk{nullptr, 0, d.rowStride, d.elemStride};
@@ -67,14 +70,14 @@ template <class T, template <class> class Array>
             extent = {1, count * rows, count * extent.stepped, inner, columns};
     if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product
         const Extent transposed{extent.count, 1, extent.stepped > 0, inner, extent.rows};
-        const auto multiply = extent.rows > 8 ? multiplyWide<T, Array> : multiplyNarrow<T, Array>;
+        const auto multiply = extent.rows > 8 && !isLarge<T>(inner, extent.rows) ? multiplyWide<T, Array> : multiplyNarrow<T, Array>;
         if constexpr (std::is_same_v<Array<T>, Strided<T>>)
             if (!a.objStride)  // the vectors are the rows of one tall matrix
                 return multiply({b.base, 0, b.objStride, b.rowStride}, a.transposed(), {d.base, 0, d.objStride, sizeof(T)},
                                 {1, count, transposed.stepped * count, inner, rows});
         return multiply(b.transposed(), a.transposed(), d.transposed(), transposed);
     }
-    if (columns > 8) multiplyWide<T, Array>(a, b, d, extent);
+    if (columns > 8 && !isLarge<T>(inner, columns)) multiplyWide<T, Array>(a, b, d, extent);
     else multiplyNarrow<T, Array>(a, b, d, extent);
 }
 
