@@ -16,20 +16,19 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
         const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<Side<T, lanes>, 3>;
-            const auto single = [](const auto& vector) {
-                const auto element = [&](int j) { return forAll<Side<T, lanes>>(load(vector.member(0).at(0, j))); };
-                return Triple{element(0), element(1), element(2)};
+            const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
+                Triple vector;
+                loadRow<3>(vector.data(), together<elements>(vectors, begin, group), 0);
+                return vector;
             };
-            Triple a, b;
-            if constexpr (!X::array) a = single(x);  // read once
-            if constexpr (!Y::array) b = single(y);
+            Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
             if constexpr (X::array) x = asArray(x);
             if constexpr (Y::array) y = asArray(y);
             if constexpr (Result::array) results = asArray(results);
             inGroups<lanes>(
                 objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
-                    if constexpr (X::array) loadRow<3>(a.data(), together<elements>(x, begin, group), 0);
-                    if constexpr (Y::array) loadRow<3>(b.data(), together<elements>(y, begin, group), 0);
+                    if constexpr (X::array) a = read(x, begin, group);
+                    if constexpr (Y::array) b = read(y, begin, group);
                     const Side<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
                     storeRow<3>(product, together<elements>(results, begin, group), 0);
                 });

@@ -25,8 +25,10 @@ public:
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
                 return multiplyAny(given, count, shape);
-            if (A::array || count > (terms < mostTerms ? 1 : 3)) {  // a single matrix is copied first, which takes longer than a product
-                const int index = std::min(terms - 1, mostInRows) * 8 + (results < 7 ? results : results % 4 == 1 ? 8 : 7) - 1;
+            if (A::array ||
+                count > (terms < mostTerms && !listed ? 1 : 3)) {  // a single matrix is copied first, which takes longer than a product
+                const int column = results < 7 ? results : results % 4 == 1 && (terms > 3 || results == 9) ? 8 : 7;
+                const int index = std::min(terms - 1, mostInRows) * 8 + column - 1;
                 constexpr int fewest = adjacent == Adjacent::rows ? 1 : A::array ? 8 : 4;  // of fewer, too many would be left
                 if constexpr (!listed && !(A::array && X::array))
                     if (const auto kernel = kernelsWithoutGaps[index]; count >= fewest && kernel && haveNoGaps(given, shape))
@@ -59,6 +61,10 @@ private:
     }
     // Single objects, elements that lie apart, and objects too few for other kernels.
     [[gnu::always_inline]] static void multiplyRowByRow(const Operands& given, int count, const VectorShape& shape, int usual) {
+        if constexpr (isApart && array && !A::array)
+            if (shape.terms == 4 && shape.results == 3 && count > 3)
+                return void(
+                    multiplyVectors<T, sums.template of<T>(4, 3), 4, 3, each, Adjacent::none, Operands>(given, count, shape, usual));
         const int terms = shape.terms, kernel = sums.areSquares(terms, shape.results) ? terms + mostInRows - 2 : terms - 1;
         if (terms < 8 || (terms <= mostInRows && usual == shape.results)) kernelsForFew[kernel](given, count, shape, usual);
         else multiplyAny(given, count, shape);
@@ -111,21 +117,24 @@ private:
 
     // Others. Null: row by row.
     static constexpr AdjacentKernels adjacentKernels = ofShapes([]<int terms, int results, RowOrders orders>() -> Kernel* {
-        constexpr bool square = terms == results && terms > 1 && terms <= 6, tiny = terms <= 3 && results <= 3 && sizeof(T) == 4;
+        constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
+        constexpr bool threeByFour = terms + results == 7 && terms * results == 12;
+        // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
+        constexpr bool common = square || results < fullLanes<T> || terms * results == 6 || terms == 3 || terms == 4;
+        constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
         // Where one object alone would leave lanes empty.
-        constexpr bool sideBySide = square ? tiny || (sizeof(T) == 4 && (A::array ? terms == 5 && !A::transposed : terms >= 5))
-                                           : !A::array && results <= 3 && results % fullLanes<T>;
+        constexpr bool threes = X::array && !listed && known && (A::transposed ? results : terms) == 3;
+        constexpr bool sideBySide = A::array ? single && (square ? terms < 4 || (terms == 5 && !A::transposed) : threes)
+                                             : (square ? single && terms != 4 : results <= 3 && results % fullLanes<T>);
 
-        if constexpr (!square && (results == 1 || orders.differ() || listed || (terms > 9 && results < 4))) return nullptr;
+        if constexpr (!square && (results == 1 || orders.differ() || (listed && !threeByFour) || (terms > 9 && results < 4)))
+            return nullptr;
         else if constexpr (!sideBySide || A::array) {
-            // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
-            constexpr bool common = results <= 6 && (terms * results == 6 || terms == 3 || terms == 4);
-            constexpr int known = square || results < fullLanes<T> || common ? results : 0;
             // Matrices with gaps read a single vector again, so that they share a kernel with those that have one each.
             constexpr bool again = A::array && !square && withoutGaps.template operator()<terms, results, orders>();
             constexpr auto vectors =
                 multiplyVectors<T, orders, terms, known, Each{A::array, X::array || again, hasAdded}, adjacent, Operands>;
-            if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, terms, each, adjacent, vectors, Operands>;
+            if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, known, each, adjacent, vectors, Operands>;
             else return vectors;
         } else return multiplySideBySide<T, orders, terms, results, each, adjacent, static_cast<Kernel*>(nullptr), Operands>;
     });

@@ -99,16 +99,20 @@ private:
 
 constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 
-// The columns of a single matrix, one after the other; each element is a number, or fills a register. A function of its own, so that not
-// every kernel holds the code; by value, so that GCC knows that storing results leaves them alone.
-template <class Value, int most, class M>
-[[gnu::noinline, gnu::noclone]] std::array<Value, most> columnsOf(const M& matrix, int terms, int results) {
-    std::array<Value, most> columns;
-    for (int j = 0, e = 0; j < terms; ++j)
-        for (int i = 0; i < results; ++i, ++e)
-            if constexpr (lanesOf<Value> == 1) columns[e] = load(matrix.at(i, j));
-            else columns[e] = filled(load(matrix.at(i, j)));
-    return columns;
+// The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
+// in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that storing results leaves them
+// alone.
+template <class T, class M, class Value = Vector<T, fullLanes<T>>>
+[[gnu::noinline, gnu::noclone]] std::array<Value, mostTerms * mostResults / fullLanes<T>> blocksOf(const M& matrix, int terms,
+                                                                                                   int results) {
+    constexpr int lanes = fullLanes<T>;
+    std::array<Value, mostTerms * mostResults / lanes> blocks;
+    for (int i = 0, e = 0; i < results; i += lanes) {
+        const int first = std::max(0, std::min(i, results - lanes));
+        for (int j = 0; j < terms; ++j, ++e)
+            blocks[e] = WholeRow<T, lanes>::gather([&](int l) { return matrix.at(std::min(first + l, results - 1), j); }).part[0];
+    }
+    return blocks;
 }
 template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
     if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + j); });
@@ -132,9 +136,9 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     const auto b = o.b;
     const auto d = asArray(o.d);
 
-    const auto columns = [&] {
-        if constexpr (!each.matrix) return columnsOf<T, mostTerms * mostResults>(a.member(0), terms, results);
-        else return std::array<T, 1>{};
+    const auto blocks = [&] {
+        if constexpr (!each.matrix) return blocksOf<T>(a.member(0), terms, results);
+        else return std::array<Vector<T, lanes>, 1>{};
     }();
     T vector[terms];
     WholeRow<T, terms> vectorInRow;
@@ -151,34 +155,35 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         const auto matrix = a.member(k);
         const auto added = b.member(k);
         const auto to = d.member(k);
-        // Results i to i + size - 1, all as the last row is if `own`. Lanes before `begin` may have anything in them.
-        const auto part = [&]<bool own, int begin>(int i) __attribute__((always_inline)) {
+        // Results i to i + size - 1, which are block r; all as the last row is if `own`. Lanes before `begin` may have anything in them.
+        const auto part = [&]<bool own, int begin>(int i, std::ptrdiff_t r) __attribute__((always_inline)) {
             Products<T, terms> products;
             if constexpr (rows) products.template ofRows<begin, size>(vectorInRow, matrix, i);
             else
                 products.ofColumns(
                     vector, [&](int j) __attribute__((always_inline)) {
-                        return Part::load(each.matrix ? matrix.at(0, j) + i : columns.data() + j * results + i).part[0];
+                        if constexpr (each.matrix) return Part::load(matrix.at(0, j) + i).part[0];
+                        else return blocks[r * terms + j];
                     });
             if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
             return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
         if constexpr (known) {
-            constexpr int left = known % size, end = known - size;
+            constexpr int left = known % size, end = known - size, lastBlock = (known - 1) / size;
             constexpr bool ownLeft = orders.differ() && left == 1;
             std::array<Part, (known + size - 1) / size> totals;
-            for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size);
-            if constexpr (left > 0) totals.back() = part.template operator()<ownLeft, size - left>(end);
+            for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size, i);
+            if constexpr (left > 0) totals.back() = part.template operator()<ownLeft, size - left>(end, lastBlock);
             if constexpr (orders.differ() && left != 1)
-                totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end).part[0][size - 1];
+                totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end, lastBlock).part[0][size - 1];
             if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
             for (int i = 0; i < known / size; ++i) storeVector<adjacent>(to, i * size, totals[i]);
         } else {
             // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
             Part last;
-            if (whole < results) last = part.template operator()<false, lanes == 2>(results - lanes);
+            if (whole < results) last = part.template operator()<false, lanes == 2>(results - lanes, whole / lanes);
             if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
-            for (int i = 0; i < whole; i += lanes) storeVector<adjacent>(to, i, part.template operator()<false, 0>(i));
+            for (int r = 0; r < whole / lanes; ++r) storeVector<adjacent>(to, r * lanes, part.template operator()<false, 0>(r * lanes, r));
             if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
         }
     };

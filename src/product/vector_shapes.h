@@ -5,23 +5,6 @@
 // Products d = A x + b of sizes that are known at run time only.
 namespace vmkm::product {
 
-// Members that have an object stride, or addresses in a list, or neither: one kernel serves all where a few instructions do not count.
-template <class T> struct Located {
-    T* const* objects;
-    std::ptrdiff_t objStep, offset, objStride, rowStride, elemStride;
-
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-};
-// The view must outlive the result. Numbers are written one by one: in pairs, they would take long to read alone.
-template <class T> [[gnu::always_inline]] inline Located<T> located(const Strided<T>& view) {
-    return {&view.base, 0, 0, inOwnRegister(view.objStride), inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
-}
-template <class T> [[gnu::always_inline]] inline Located<T> located(const Tabled<T>& view) {
-    return {inOwnRegister(view.objects),   inOwnRegister(view.objStep),   inOwnRegister(view.offset), 0,
-            inOwnRegister(view.rowStride), inOwnRegister(view.elemStride)};
-}
-template <class T> const Scattered<T>& located(const Scattered<T>& view) { return view; }
-
 // The sums of `size` results from row i on, in steps of whole registers along rows of adjacent elements.
 template <class T, Stepping by, int size>
 [[gnu::always_inline]] inline Vector<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
@@ -44,15 +27,22 @@ constexpr int mostCopied = 2048;  // elements of a single matrix
 
 // As many results at a time as a register has lanes, while they are summed in the same steps.
 template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
-[[gnu::noinline, gnu::flatten]] void multiplyLocated(const Operands& o, int count, const VectorShape& shape) {
+[[gnu::noinline, gnu::flatten]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping usual = usualStepping<T>(summing);
     const int terms = shape.terms, results = shape.results;
     if constexpr (adjacent == Adjacent::rows && !each.matrix)
         if (count > 8 && std::int64_t{terms} * results <= mostCopied) {  // then its columns are adjacent
-            const auto columns = columnsOf<T, mostCopied>(o.a.member(0), terms, results);
-            const Strided<const T> copy{columns.data(), 0, sizeof(T), static_cast<std::ptrdiff_t>(results * sizeof(T))};
-            return multiplyLocated<T, summing, each, Adjacent::columns, Operands>({located(copy), o.x, o.b, o.d}, count, shape);
+            T columns[mostCopied];
+            for (int j = 0, e = 0; j < terms; ++j)
+                for (int i = 0; i < results; ++i, ++e) columns[e] = load(o.a.member(0).at(i, j));
+            const Strided<const T> copy{columns, 0, static_cast<std::ptrdiff_t>(sizeof(T)),
+                                        static_cast<std::ptrdiff_t>(results * sizeof(T))};
+            const auto& a = [&]() -> decltype(auto) {
+                if constexpr (requires { o.a.objects; }) return tabled(copy);
+                else return (copy);
+            }();
+            return multiplyAnyVectors<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
         }
     const int inPairs = usualResults(summing, results, Place::first), inLast = usualResults(summing, results, Place::last);
     for (int k = 0; k < count; ++k) {
@@ -87,11 +77,6 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t l) { return load(matrix.at(i, l)) * load(vector.at(0, l)); }));
             });
     }
-}
-// The same for arrays of any kind. A function of its own, which many others share.
-template <class T, Summing summing, Each each, Adjacent adjacent, class Operands>
-[[gnu::noinline]] void multiplyAnyVectors(const Operands& o, int count, const VectorShape& shape) {
-    multiplyLocated<T, summing, each, adjacent>(VectorOperands{located(o.a), located(o.x), located(o.b), located(o.d)}, count, shape);
 }
 
 }  // namespace vmkm::product

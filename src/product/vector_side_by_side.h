@@ -5,21 +5,21 @@
 // Products d = A x + b of a few results, objects side by side: faster where one object alone would leave lanes empty.
 namespace vmkm::product {
 
-// An array of matrices has squares; where these have gaps in them, the kernel `others` takes them.
+// Matrices of an array that have gaps in them are for the kernel `others`.
 template <class T, RowOrders orders, int terms, int results, Each each, Adjacent adjacent, auto* others, class Operands>
 [[gnu::noinline, gnu::flatten]] int multiplySideBySide(const Operands& o, int count, const VectorShape& shape, int usual) {
     constexpr bool columns = adjacent == Adjacent::columns;
-    if constexpr (each.matrix) {
-        constexpr std::ptrdiff_t elem = sizeof(T), line = terms * elem;
-        if (o.a.rowStride != (columns ? elem : line) || o.a.elemStride != (columns ? line : elem)) return others(o, count, shape, usual);
-    }
     constexpr int lanes = fullLanes<T>;
-    constexpr bool rowByRow = each.matrix && terms > 3;  // more rows take too many registers
+    if constexpr (each.matrix) {
+        constexpr std::ptrdiff_t elem = sizeof(T), line = (columns ? results : terms) * elem;
+        if (count < lanes || o.a.rowStride != (columns ? elem : line) || o.a.elemStride != (columns ? line : elem))
+            return others(o, count, shape, usual);
+    } else if (count < lanes) return count;
+    constexpr bool rowByRow = each.matrix && !columns && terms * results > 12;  // more rows take too many registers
     using Value = Vector<T, lanes>;
-    if (count < lanes) return count;
     std::array<Value, 36> matrix;
     Value vector[terms];
-    if constexpr (!each.matrix) matrix = columnsOf<Value, 36>(o.a.member(0), terms, results);
+    for (int e = 0; !each.matrix && e < terms * results; ++e) matrix[e] = filled(load(o.a.member(0).at(e % results, e / results)));
     if constexpr (!each.vector)
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(o.x.member(0).base + j));
     const auto a = each.matrix ? asArray(o.a) : o.a;  // copies stay in registers
