@@ -63,7 +63,9 @@ template <int registers> struct RowOf {
     }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
         const auto end = op(part(source, registers - 1, last)...);
-        for (int r = 0; r < registers - 1; ++r) storeWhole(dst + r * fullLanes<T>, op(part(source, r, r * fullLanes<T>)...));
+        forEachConstant<registers - 1>([&](auto r) __attribute__((always_inline)) {
+            storeWhole(dst + r * fullLanes<T>, op(part(source, r, r * fullLanes<T>)...));
+        });
         storeWhole(dst + last, end);
     }
 };
