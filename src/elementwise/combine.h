@@ -90,8 +90,7 @@ template <class Op, class Extent, class View, class... Sources>
         if constexpr (strided<View>)
             if (combineWhole(op, extent, count, dst, source...)) return;
         if constexpr (std::is_same_v<Extent, Shape>) {
-            constexpr std::ptrdiff_t size = sizeof(typename View::Element);  // results that lie apart, or are transposed, gain nothing
-            const std::ptrdiff_t gain = dst.elemStride == size && ((isMatrix<Sources> && elementsFollow(source, size)) || ...) ? count : 0;
+            const std::ptrdiff_t gain = dst.elemStride == sizeof(typename View::Element) ? count : 0;  // results that lie apart have none
             [&](auto... inOrder) { combineMembers(op, extent, count, dst, inOrder(source, extent, gain)...); }(InOrder<Sources>{}...);
         } else combineMembers(op, extent, count, dst, source...);
     }

@@ -23,7 +23,8 @@ struct InOrder<Shared<View>> {
 
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-        return count < 16 || shape.elements() > most || isRow(shared.source, shape) ? shared : write(shared.source, shape);
+        const int few = strided<View> ? 16 : shape.width == shape.height ? 8 : 3;
+        return count < few || shape.elements() > most || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 
 private:
