@@ -18,15 +18,31 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (const auto loop = smallLoopFor(op, shape, count, dst, source...)) return loop(op, count, dst, source...);
-    constexpr std::ptrdiff_t few = strided<View> ? 128 : 128 * (isMatrix<Sources> + ...);  // elements, for which copying does not pay
-    if (shape.height == 1 || shape.elements() * (strided<View> ? count : 1) < few)
-        combineEach(merged(op), shape, count, dst, allEqual(source)...);
-    else if constexpr (strided<View>) combineRearranged(op, shape, count, dst, source...);
-    else
-        for (std::ptrdiff_t k = 0; k < count; ++k) combineRearranged(op, shape, 1, single(dst, k), single(source, k)...);
+// Whether the elements of each row or column are adjacent.
+template <class... Sources> bool areTransposed(const Sources&... source) {
+    return ((elementsFollow(source, sizeof(typename Sources::Element)) || rowsFollow(source, sizeof(typename Sources::Element))) && ...);
+}
+// If `mixed`, the last of two sources is not transposed.
+template <bool mixed, class Op, class View, class... Sources>
+[[gnu::always_inline]] inline void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if (const auto loop = smallLoopFor<mixed, 33, 44, 22, 23, 32, 34, 43, 55, 66>(op, shape, count, dst, source...))
+        return loop(op, count, dst, source...);
+    const auto either = merged(op);
+    if constexpr (strided<View>)
+        if (const auto loop = smallLoopFor<mixed, 36, 63, 39, 93, 77, 88, 24, 42, 28>(either, shape, count, dst, source...))
+            return loop(either, count, dst, source...);
+    if (std::min(shape.width, shape.height) >= fullLanes<typename View::Element>)
+        return combineInSquares<mixed>(either, shape, count, dst, source...);
+    combineEach(either, shape, count, dst, allEqual(source)...);
+}
+template <class Op, class View, class X, class... Y>
+[[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y&... y) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+    if constexpr ((isMatrix<Y> && ...)) {
+        if (elementsFollow(x, size)) return combineTransposed<true>(Swapped<Op>{op}, shape, count, dst, y..., x);
+        if ((elementsFollow(y, size) && ...)) return combineTransposed<true>(op, shape, count, dst, x, y...);
+    }
+    combineTransposed<false>(op, shape, count, dst, x, y...);
 }
 
 // Elements of a row that lie apart. A column is as good as a row.
@@ -41,7 +57,7 @@ template <class Op, class View, class... Sources>
 }
 
 template <class Op, class Extent, class View, class... Sources>
-[[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::always_inline]] inline void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     constexpr bool matrices = std::is_same_v<Extent, Shape>;
     const Shape shape = extent;
@@ -50,8 +66,7 @@ template <class Op, class Extent, class View, class... Sources>
     } else if (dst.elemStride == size) {
         if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (matrices)
-            if (((elementsFollow(source, size) || rowsFollow(source, size)) && ...))
-                return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+            if (areTransposed(source...)) return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
     }
     combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
 }
@@ -91,9 +106,13 @@ template <class Op, class Extent> struct Combine {
     }
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
-        if constexpr (byElement<View>) combineScattered(Op{}, extent, 1, dst, source...);
-        else if (!combineWhole(Op{}, extent, 1, dst, source...))
-            combineMembers(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
+        if constexpr (byElement<View>) return combineScattered(Op{}, extent, 1, dst, source...);
+        else if (combineWhole(Op{}, extent, 1, dst, source...)) return;
+        else if constexpr (std::is_same_v<Extent, const Shape>)
+            if (dst.elemStride == sizeof(typename View::Element) && areTransposed(source...) &&
+                !areAdjacent<typename View::Element>(source...))
+                return combineBesideTransposed(Op{}, extent, 1, View(dst), Sources(source)...);  // copies: only this needs them in memory
+        if constexpr (!byElement<View>) combineSlice(Op{}, extent, 1, View(dst), Sources(source)...);
     }
 };
 

@@ -63,7 +63,9 @@ template <int registers> struct RowOf {
     }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
         const auto end = op(part(source, registers - 1, last)...);
-        for (int r = 0; r < registers - 1; ++r) storeWhole(dst + r * fullLanes<T>, op(part(source, r, r * fullLanes<T>)...));
+        forEachConstant<registers - 1>([&](auto r) __attribute__((always_inline)) {
+            storeWhole(dst + r * fullLanes<T>, op(part(source, r, r * fullLanes<T>)...));
+        });
         storeWhole(dst + last, end);
     }
 };
@@ -105,7 +107,12 @@ template <class Source> constexpr bool isKnown = !requires(Source source) { sour
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineSteps(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
     constexpr std::ptrdiff_t size = sizeof(T);
-    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) return combineApart(op, elements, dst, source...);
+    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) {
+        if (elements < 16) return combineApart(op, elements, dst, source...);
+#pragma GCC unroll 4
+        for (; elements > 0; --elements) store(dst.next(), op(load(source.next())...));
+        return;
+    }
 
     // Finds out of one source after the other whether it is a run or a number, and puts it behind the rest.
     const auto asRun = [&](const auto& self, auto first, auto... rest) __attribute__((always_inline)) {

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "elementwise/sources.h"
 
 // The loops over objects, one for each way in which their elements may lie. All copy the operands, which then stay in registers:
@@ -29,34 +31,30 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
         const auto next = [&]() __attribute__((always_inline)) { row(op, dst(k), source(k)...), k += Row::members; };
-        if constexpr (Row::twoAtOnce) {
-            while (k + Row::members < count) next(), next();
-            if (k < count) next();
-        } else {
-            while (k < count) next();
-        }
+        std::ptrdiff_t left = count;  // counted down: one instruction less in a loop of few
+        if constexpr (Row::twoAtOnce)
+            for (; left > Row::members; left -= 2 * Row::members) next(), next();
+        for (; left > 0; left -= Row::members) next();
     }
     (held(row, to), held(row, from)...);
 }
 
-// The loop for rows of this length, which has a constant for few registers and, in matrices, for 5x5 and 6x6 doubles and 8x8 floats.
+// The loops for rows of 0, 1, 2 ... elements, then for those of 1, 2, 3 ... registers: a constant where there are few, and in matrices for
+// large squares and 3 x 9. The last one is for any number.
 template <class Op, class View, class... Sources> using Loop = void(Op, std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <bool matrices, class Op, class View, class... Sources>
-[[gnu::always_inline]] inline Loop<Op, View, Sources...>* loopFor(std::ptrdiff_t length, const View&, const Sources&...) {
+template <bool matrices, class Op, class View, class... Sources> constexpr auto loopsFor = []<int... i>(std::integer_sequence<int, i...>) {
     constexpr int lanes = fullLanes<typename View::Element>;
-    const auto rowOf = [](auto n) { return &combineRows<RowOf<n>, Op, View, Sources...>; };
-    if (length < lanes) return withConstant<1, lanes - 1>(length, [](auto n) { return &combineRows<ShortRow<n>, Op, View, Sources...>; });
-    const int registers = std::min<std::ptrdiff_t>((length + lanes - 1) / lanes, 99);
-    if constexpr (matrices) {
-        if (registers < 10) return withConstant<1, 9>(registers, rowOf);
-        if (registers == 13) return rowOf(Constant<13>{});
-        if (registers == 16) return rowOf(Constant<16>{});
-        if (registers == 18) return rowOf(Constant<18>{});
-    } else {
-        if (registers < 5) return withConstant<1, 4>(registers, rowOf);
-    }
-    return &combineRows<AnyRow<4>, Op, View, Sources...>;
+    const auto loop = []<int n>(Constant<n>) -> Loop<Op, View, Sources...>* {
+        constexpr int registers = n - lanes + 1;
+        constexpr bool isUsual = lanes == 2 ? registers == 13 || registers == 14 || registers == 18 : registers == 13 || registers == 16;
+        if constexpr (n < lanes) return &combineRows<ShortRow<std::max(n, 1)>, Op, View, Sources...>;
+        else if constexpr (registers <= (matrices ? 9 : 6 - lanes / 2) || isUsual)
+            return &combineRows<RowOf<registers>, Op, View, Sources...>;
+        else return &combineRows<AnyRow<4>, Op, View, Sources...>;
+    };
+    return std::array{loop(Constant<i>{})...};
 }
+(std::make_integer_sequence<int, matrices ? 21 : 9>{});
 
 // The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
 template <bool matrices, class Op, class View, class... Sources>
@@ -75,16 +73,6 @@ template <class Source> bool follow(const Source& source, Shape shape) {
 template <class Source> constexpr bool repeats = isShared<Source>;
 template <class View> constexpr bool repeats<Numbers<View, false>> = true;
 
-// Each row of all members of a block, which stays in the first cache.
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineRowByRow(Loop<Op, View, Sources...>* loop, Op op, Shape shape, std::ptrdiff_t count, const View& dst,
-                                       const Sources&... source) {
-    constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>, block = 64;
-    for (std::ptrdiff_t k = 0; k < count; k += block)
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-            loop(op, shape.width - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
-}
-
 // Matrices whose rows are adjacent elements: those without gaps are one row.
 template <class Op, class Extent, class View, class... Sources>
 void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -97,8 +85,16 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
         if (count == 1 && rows > 1) return combineAdjacent(op, Shape{shape.width, 1}, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
 
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
-    const auto loop = loopFor<matrices, Op>(length, dst, source...);
-    if (matrices && rows > 1) return combineRowByRow(loop, op, Shape{shape.width, shape.height}, count, dst, source...);
+    const auto& loops = loopsFor<matrices, Op, View, Sources...>;
+    const std::ptrdiff_t kind = length < lanes ? length : lanes - 1 + (length + lanes - 1) / lanes;
+    const auto loop = loops[std::min<std::ptrdiff_t>(kind, loops.size() - 1)];
+    if (matrices && rows > 1)  // each row of all members of a block, which stays in the first cache
+        return [ =, &dst, &source... ]() __attribute__((noinline)) {
+            for (std::ptrdiff_t k = 0, block = 64; k < count; k += block)
+                for (std::ptrdiff_t i = 0; i < rows; ++i)
+                    loop(op, length - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
+        }
+    ();
     if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {

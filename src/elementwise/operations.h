@@ -26,9 +26,14 @@ private:
         } else return changed(Vector<V, fullLanes<V>>{y})[0];
     }
 };
+template <class Op> struct Swapped {
+    Op op;
+    auto operator()(auto y, auto x) const { return op(x, y); }
+};
 inline SignedSum merged(Sum) { return {0}; }
 inline SignedSum merged(Difference) { return {INT32_MIN}; }
 auto merged(auto op) { return op; }
+template <class Op> auto merged(Swapped<Op> swapped) { return Swapped{merged(swapped.op)}; }
 
 struct DifferenceFrom {  // the constant comes last and is the minuend
     auto operator()(auto x, auto c) const { return c - x; }

@@ -23,8 +23,8 @@ struct InOrder<Shared<View>> {
 
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-        const std::ptrdiff_t all = shape.elements(), few = shape.width == shape.height ? 64 : 30;  // squares have faster loops
-        return count <= 1 || all > most || all * count < few || isRow(shared.source, shape) ? shared : write(shared.source, shape);
+        const int few = strided<View> ? 16 : shape.width == shape.height ? 8 : 3;
+        return count < few || shape.elements() > most || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 
 private:
@@ -40,58 +40,59 @@ private:
     }
 };
 
-// Arrays, a block at a time.
-constexpr std::ptrdiff_t blockBytes = 4096;  // of each operand: so much of all of them stays in the first cache
-
-template <class Source> struct Block {
-    const Source& operator()(const Source& numbers, Shape, std::ptrdiff_t) const { return numbers; }
-};
-template <class T> struct Block<Strided<const T>> {
-    alignas(16) T elements[blockBytes / sizeof(T)];
-
-    Block() {}  // leaves them as they are
-
-    [[gnu::noinline]] Strided<const T> operator()(const Strided<const T>& source, Shape shape, std::ptrdiff_t count) {
-        if (elementsFollow(source, sizeof(T))) return source;
-        transposeMatrices(source.transposed(), Dense<T>{elements}.view(shape), shape.transposed(), static_cast<int32_t>(count));
-        return Dense<const T>{elements}.view(shape);
-    }
-};
-
-// When all sources are transposed, the results are instead.
-template <class Op, class T, class... Sources>
-[[gnu::noinline]] void combineTurned(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
-    alignas(16) T elements[blockBytes / sizeof(T)];
-    combineAdjacent(op, shape.transposed(), count, Dense<T>{elements}.view(shape.transposed()), source.transposed()...);
-    transposeMatrices(Dense<const T>{elements}.view(shape.transposed()), dst, shape.transposed(), static_cast<int32_t>(count));
+// A matrix in squares that fill registers. The last ones of a row or a column reach back over others, whose sources may be overwritten by
+// then: so the last one of a row is computed first, and of the last rows only what is new is stored. Elements of all rows are adjacent, as
+// stored. If `mixed`, the last of two sources is not transposed.
+template <bool mixed, class Op, class T, class... Sources>
+[[gnu::always_inline]] inline void combineSquares(Op op, std::ptrdiff_t width, std::ptrdiff_t height, const Matrix<T>& dst,
+                                                  const Sources&... source) {
+    constexpr int side = fullLanes<T>;
+    struct Square {
+        Vector<T, side> row[side];
+    };
+    const auto part = [](const auto& from, std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
+        if constexpr (requires { from.base; }) return loadWhole<Vector<T, side>>(from.at(i, j));
+        else return from;
+    };
+    const auto results = [&](std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
+        Square square;
+        const auto combined = [&](const auto& turned, const auto&... rest) __attribute__((always_inline)) {
+            for (int r = 0; r < side; ++r)
+                if constexpr (mixed) square.row[r] = part(turned, j + r, i);
+                else square.row[r] = op(part(turned, j + r, i), part(rest, j + r, i)...);
+            transpose(square.row);
+            if constexpr (mixed)
+                for (int r = 0; r < side; ++r) square.row[r] = op(square.row[r], part(rest, i + r, j)...);
+        };
+        combined(source...);
+        return square;
+    };
+    const auto rows = [&](std::ptrdiff_t i, std::ptrdiff_t done) __attribute__((always_inline)) {
+        const auto store = [&](const Square& square, std::ptrdiff_t j) __attribute__((always_inline)) {
+            for (int r = 0; r < side; ++r)
+                if (r >= done) storeWhole(dst.at(i + r, j), square.row[r]);
+        };
+        const Square end = results(i, width - side);
+        for (std::ptrdiff_t j = 0; j < width - side; j += side) store(results(i, j), j);
+        store(end, width - side);
+    };
+    std::ptrdiff_t i = 0;
+    for (; i + side <= height; i += side) rows(i, 0);
+    if (i < height) rows(height - side, i - (height - side));
 }
-
-template <class Op, class T, class... Sources>
-[[gnu::noinline]] void combineRearranged(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t most = blockBytes / sizeof(T), side = sizeof(T) == 4 ? 32 : 16;
-    static_assert(side * side <= most);
-    const bool small = shape.elements() <= most, allTransposed = !((isMatrix<Sources> && elementsFollow(source, sizeof(T))) || ...);
-    const std::ptrdiff_t width = small ? shape.width : side, height = small ? shape.height : side,
-                         members = small ? most / shape.elements() : 1;
-    [&](auto... block) {
-        for (std::ptrdiff_t k = 0; k < count; k += members)
-            for (std::ptrdiff_t i = 0; i < shape.height; i += height)
-                for (std::ptrdiff_t j = 0; j < shape.width; j += width) {
-                    const Shape here{static_cast<int32_t>(std::min(width, shape.width - j)),
-                                     static_cast<int32_t>(std::min(height, shape.height - i))};
-                    const std::ptrdiff_t now = std::min(members, count - k);
-                    const auto to = rowsAt(dst.from(k), i, j);
-                    if (allTransposed) combineTurned(op, here, now, to, rowsAt(source.from(k), i, j)...);
-                    else combineAdjacent(op, here, now, to, block(rowsAt(source.from(k), i, j), here, now)...);
-                }
-    }(Block<Sources>{}...);
-}
-
-// The single object at result k.
-template <class Source> auto single(const Source& source, std::ptrdiff_t k) {
-    using Single = Strided<typename Source::Element>;
-    if constexpr (isMatrix<Source>) return Single{source.member(k).base, 0, source.rowStride, source.elemStride};
-    else return Numbers<Single, true>{single(source.view, k)};
+template <bool mixed, class Op, class View, class... Sources>
+[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element), side = 16 / size, band = 32;  // columns, whose lines stay in the cache
+    const auto from = [](const auto& operand, std::ptrdiff_t k, std::ptrdiff_t j) __attribute__((always_inline)) {
+        if constexpr (requires { operand.elemStride; })
+            return Matrix{operand.member(k).at(0, j), std::max(operand.rowStride, operand.elemStride), size};
+        else return firstRow(operand, k);
+    };
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (std::ptrdiff_t j = 0, width; j < shape.width; j += width) {
+            width = shape.width - j < band + side ? shape.width - j : band;
+            combineSquares<mixed>(op, width, shape.height, from(dst, k, j), from(source, k, j)...);
+        }
 }
 
 }  // namespace vmkm::elementwise

@@ -49,8 +49,7 @@ template <class Source> bool elementsFollow(const Source& source, std::ptrdiff_t
     else return true;
 }
 template <class Source> bool rowsFollow(const Source& source, std::ptrdiff_t distance) {
-    if constexpr (isMatrix<Source>) return unmarked(source).rowStride == distance;
-    else return true;
+    return elementsFollow(source.transposed(), distance);
 }
 // Whether each matrix has no gaps, or all of them together.
 template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {

@@ -44,6 +44,7 @@ template <int width, int height, class Whole, class Stored> [[gnu::always_inline
         };
         constexpr int first = Whole::first(r);
         if constexpr (lanes == 2) result.part[r] = pick(Constant<first>{});
+        else if constexpr (width * height == 4) result.part[r] = __builtin_shufflevector(stored(r), stored(r), 0, 2, 1, 3);
         else result.part[r] = __builtin_shufflevector(pick(Constant<first>{}), pick(Constant<first + 2>{}), 0, 2, 4, 6);
     });
     return result;
