@@ -128,6 +128,7 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static constexpr bool quickAlone = false;         // whether one member of known order takes less time than a group
     static constexpr bool quickTogether = false;      // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
+    static constexpr int largestOwn = 0;         // up to this order, members take too little time to be an AnyArray (see there)
     static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
     // Whether a buffer takes no member: then each is computed alone and carefully, in memory of the caller.
     template <class Size> static bool isLarge(Size size) { return !Buffer<T, int>::fits(equations(size), unknowns(size)); }
@@ -136,8 +137,6 @@ template <class T, vmkmStatusCode status> struct Algorithm {
 };
 
 // An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
-// Members of order `largestOwn` and less take too little time for that.
-constexpr int largestOwn = 3;
 template <class T> struct AnyArray {
     T* const* table;
     T* base;
@@ -235,8 +234,8 @@ template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
     constexpr bool isAny = (requires { views.step; } && ...), becomesAny = elements == Elements::strided && !isAny;
-    constexpr int leastKnown = std::max(isAny ? largestOwn + 1 : 1, Algorithm::leastKnown),
-                  mostKnown = becomesAny ? largestOwn : largestKnown;
+    constexpr int leastKnown = std::max(isAny ? Algorithm::largestOwn + 1 : 1, Algorithm::leastKnown),
+                  mostKnown = becomesAny ? Algorithm::largestOwn : largestKnown;
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
     const auto settle = [&](unsigned members, std::ptrdiff_t first) {
@@ -277,7 +276,8 @@ template <Elements elements, class Size, class Algorithm, class... Views>
 }
 
 template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::noinline]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
+[[gnu::noinline, gnu::flatten]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+                                                                const Views&... views) {
     return sideBySide<elements>(size, count, algorithm, views...);
 }
 

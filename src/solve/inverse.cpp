@@ -14,7 +14,7 @@ unsigned invertByElimination(int n, bool scaled, void* memory, const Source& sou
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
-    if (scaled) a.scale(scales, scales + n);
+    if (scaled) Elimination<Real>::scale(a, scales, scales + n);
     const auto pivots = Elimination<Real>::invert(a, columns, scaled ? Real{} + 1 : largestElement<Real>(a, n, n));
     for (int i = 0; i < n && scaled; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];
@@ -25,7 +25,7 @@ unsigned invertByElimination(int n, bool scaled, void* memory, const Source& sou
 
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr int quickOrders = 3;
+    static constexpr int quickOrders = 3, largestOwn = 3;
     void* memory;
 
     // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
