@@ -28,7 +28,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
     template <class Order, class Rows, class M, class Pivots>
-    static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
+    [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
         for (int i = 0; i < n; ++i)
             loadRow(
                 rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
