@@ -128,7 +128,7 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static constexpr bool quickAlone = false;         // whether one member of known order takes less time than a group
     static constexpr bool quickTogether = false;      // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
-    static constexpr int largestOwn = 0;         // up to this order, members take too little time to be an AnyArray (see there)
+    static constexpr int largestOwn = 0;         // up to this order, strided arrays have their own code: see AnyArray
     static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
     // Whether a buffer takes no member: then each is computed alone and carefully, in memory of the caller.
     template <class Size> static bool isLarge(Size size) { return !Buffer<T, int>::fits(equations(size), unknowns(size)); }
@@ -228,8 +228,8 @@ template <int width, class Run, class Settle>
     }
 }
 
-// Computes all members of the views. Returns Algorithm::failure if one fails. The class of the
-// algorithm should not depend on the description of the operands, so that those that look the same share machine code.
+// Computes all members of the views. Returns Algorithm::failure if one fails. The class of the algorithm should not depend on the
+// description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
@@ -258,7 +258,9 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     };
     if constexpr (leastKnown <= mostKnown)
         if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
-    if constexpr (becomesAny) return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
+    if constexpr (becomesAny)  // a few members of other sizes are computed here, if any are
+        if (count >= lanes || (squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
+            return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
     const bool isLarge = Algorithm::isLarge(size);
     std::ptrdiff_t grouped = 0;
     if (count >= lanes && !isLarge && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one

@@ -25,7 +25,7 @@ unsigned invertByElimination(int n, bool scaled, void* memory, const Source& sou
 
 // `inOrder`: the terms of determinants of order 3 are added from the first to the last.
 template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr int quickOrders = 3, largestOwn = 3;
+    static constexpr int quickOrders = 3;
     void* memory;
 
     // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
