@@ -74,7 +74,7 @@ template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
         if constexpr (Source::lanes == 1)
             if (scaled) {
                 const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-                a.scale(scales, scales + n);
+                Elimination<Real>::scale(a, scales, scales + n);
                 for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
             }
         const auto pivots = Elimination<Real>::multiply(determinants, a);
@@ -86,13 +86,13 @@ template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
 
 // The same for one matrix of small order, as the sum that it is: so it stays exact if the terms are.
 template <Elements elements, class Source, class Destination>
-[[gnu::noinline, gnu::noclone]] void determinantOfScaled(int n, const Source& source, const Destination& dst) {
+[[gnu::noinline, gnu::noclone, gnu::cold]] void determinantOfScaled(int n, const Source& source, const Destination& dst) {
     using T = typename Destination::Element;
     Buffer<T, int> copy(n, n);
     const Elimination<T> a(copy, n);
     T scales[2 * largestKnown], sum = 0;
     loadMatrices(a, source, n, n);
-    a.scale(scales, scales + n);
+    Elimination<T>::scale(a, scales, scales + n);
     const auto scaled = together<elements>(Strided<const T>{a[0], 0, n * std::ptrdiff_t{sizeof(T)}, sizeof(T)}, 0, Group<1>{});
     const auto compute = [&] {
         withConstant<1, largestKnown>(n, [&]<int order>(Constant<order>) { sum = determinantsByCall<order>(scaled); });

@@ -72,8 +72,8 @@ public:
 
     // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Nothing gets lost: where rows
     // have small elements, columns go first.
-    void scale(Real* rows, Real* columns) const {
-        const auto& a = *this;
+    [[gnu::noinline]] static void scale(Elimination a, Real* rows, Real* columns) {
+        const int order = a.order;
         std::fill_n(columns, order, Real{});
         for (int i = 0; i < order; ++i) {
             Real largest{};

@@ -128,6 +128,7 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static constexpr bool quickAlone = false;         // whether one member of known order takes less time than a group
     static constexpr bool quickTogether = false;      // whether a whole group of known order takes no longer than one member
     static constexpr int largestInGroups = std::numeric_limits<int>::max();  // larger members are computed one by one
+    static constexpr int largestOwn = 0;         // up to this order, strided arrays have their own code: see AnyArray
     static constexpr bool plainlyFirst = false;  // whether what is in doubt in a group may be none for one member
     // Whether a buffer takes no member: then each is computed alone and carefully, in memory of the caller.
     template <class Size> static bool isLarge(Size size) { return !Buffer<T, int>::fits(equations(size), unknowns(size)); }
@@ -136,8 +137,6 @@ template <class T, vmkmStatusCode status> struct Algorithm {
 };
 
 // An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
-// Members of order `largestOwn` and less take too little time for that.
-constexpr int largestOwn = 3;
 template <class T> struct AnyArray {
     T* const* table;
     T* base;
@@ -229,14 +228,14 @@ template <int width, class Run, class Settle>
     }
 }
 
-// Computes all members of the views. Returns Algorithm::failure if one fails. The class of the
-// algorithm should not depend on the description of the operands, so that those that look the same share machine code.
+// Computes all members of the views. Returns Algorithm::failure if one fails. The class of the algorithm should not depend on the
+// description of the operands, so that those that look the same share machine code.
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
     constexpr bool isAny = (requires { views.step; } && ...), becomesAny = elements == Elements::strided && !isAny;
-    constexpr int leastKnown = std::max(isAny ? largestOwn + 1 : 1, Algorithm::leastKnown),
-                  mostKnown = becomesAny ? largestOwn : largestKnown;
+    constexpr int leastKnown = std::max(isAny ? Algorithm::largestOwn + 1 : 1, Algorithm::leastKnown),
+                  mostKnown = becomesAny ? Algorithm::largestOwn : largestKnown;
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
     const auto settle = [&](unsigned members, std::ptrdiff_t first) {
@@ -259,7 +258,9 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     };
     if constexpr (leastKnown <= mostKnown)
         if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
-    if constexpr (becomesAny) return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
+    if constexpr (becomesAny)  // a few members of other sizes are computed here, if any are
+        if (count >= lanes || (squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
+            return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
     const bool isLarge = Algorithm::isLarge(size);
     std::ptrdiff_t grouped = 0;
     if (count >= lanes && !isLarge && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
@@ -277,7 +278,8 @@ template <Elements elements, class Size, class Algorithm, class... Views>
 }
 
 template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::noinline]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm, const Views&... views) {
+[[gnu::noinline, gnu::flatten]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
+                                                                const Views&... views) {
     return sideBySide<elements>(size, count, algorithm, views...);
 }
 

@@ -14,7 +14,7 @@ unsigned invertByElimination(int n, bool scaled, void* memory, const Source& sou
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
     const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
     loadMatrices(a, source, n, n);
-    if (scaled) a.scale(scales, scales + n);
+    if (scaled) Elimination<Real>::scale(a, scales, scales + n);
     const auto pivots = Elimination<Real>::invert(a, columns, scaled ? Real{} + 1 : largestElement<Real>(a, n, n));
     for (int i = 0; i < n && scaled; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];

@@ -29,6 +29,7 @@ template <class Real, class Members, class Order>
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
+    static constexpr int largestOwn = 4;
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     void* memory;
     const Shared* shared = nullptr;
@@ -41,15 +42,13 @@ template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmk
         using Real = Side<T, X::lanes>;
         using Factors = typename Solver::template Factors<Real>;
         Real x[n];
-        const auto solve = [&](const Factors& factors) __attribute__((always_inline)) {
-            Solver::loadRightSides(order, x, b, matrix...);
-            Solver::template solve<Real, Real>(order, x, factors);
-            return storeSolutions(x, to, order);
-        };
-        if constexpr (std::is_same_v<Factors, Shared>) return solve(*shared);
-        Factors factors;
-        Solver::load(order, factors, matrix...);
-        return solve(factors);
+        [[maybe_unused]] Factors own;
+        const Factors* factors = &own;
+        if constexpr (std::is_same_v<Factors, Shared>) factors = shared;
+        else Solver::load(order, own, matrix...);
+        Solver::loadRightSides(order, x, b, matrix...);
+        Solver::template solve<Real, Real>(order, x, *factors);
+        return storeSolutions(x, to, order);
     }
     // Carefully, when a number has overflowed on the way, it is solved in a larger unit. Elsewhere, small numbers keep their digits.
     template <class Size, class B, class X, class... M>
