@@ -6,7 +6,7 @@
 
 #include "arithmetic/numbers.h"
 #include "arithmetic/row.h"
-#include "frame/elements.h"
+#include "frame/views.h"
 
 // Objects side by side: a vector holds the same element of as many objects as it has lanes, so that a computation
 // written for one object serves them all, and gives each the bits that it would have alone.

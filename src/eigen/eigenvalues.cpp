@@ -2,7 +2,6 @@
 
 #include "arithmetic/together.h"
 #include "eigen/eigenvectors.h"
-#include "eigen/qr_iteration.h"
 #include "frame/road.h"
 
 // Eigenvalues of general matrices, alone or with eigenvectors. They are found for the transpose: so its vectors are the first side, and the

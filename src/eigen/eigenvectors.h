@@ -1,10 +1,99 @@
 #pragma once
 #include <utility>
 
-#include "eigen/triangular_form.h"
+#include "eigen/schur_form.h"
 
-// The last stage: eigenvectors, from M = Z T Z^H.
+// The second half: M = Z T Z^H, where T is triangular and complex, and then the eigenvectors.
 namespace vmkm::general {
+
+template <class Real> struct Complex {
+    Real re{}, im{};
+
+    friend Complex operator+(const Complex& x, const Complex& y) { return {x.re + y.re, x.im + y.im}; }
+    friend Complex operator-(const Complex& x, const Complex& y) { return {x.re - y.re, x.im - y.im}; }
+    friend Complex operator*(const Complex& x, const Complex& y) { return {x.re * y.re - x.im * y.im, x.re * y.im + x.im * y.re}; }
+    friend Complex operator*(const Complex& x, const Real& y) { return {x.re * y, x.im * y}; }
+    friend Complex choose(const Mask<Real>& where, const Complex& x, const Complex& y) {
+        return {vmkm::choose(where, x.re, y.re), vmkm::choose(where, x.im, y.im)};
+    }
+    Complex conjugate() const { return {re, -im}; }
+};
+
+// Memory for T and Z. Below its diagonal, T holds the imaginary parts of the elements above: (j, i) that of (i, j).
+template <class Real> struct TriangularForm {
+    Square<Real> t;
+    Real* imaginary;      // parts of T's diagonal
+    Square<Real> re, im;  // of Z^T. Without elements for eigenvalues alone
+
+    Complex<Real> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {t(i, j), t(j, i)}; }
+    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Complex<Real>& x) const { t(i, j) = x.re, t(j, i) = x.im; }
+};
+
+// The unitary matrix (cosine, -sine; sine, conjugate cosine).
+template <class Real> struct Rotation {
+    Complex<Real> cosine;
+    Real sine;
+
+    void operator()(Complex<Real>& x, Complex<Real>& y) const {
+        const Complex<Real> old = x;
+        x = old * cosine + y * sine, y = y * cosine.conjugate() - old * sine;
+    }
+};
+
+// Rotates rows and columns k - 1 and k, outside of the block that these have in common.
+template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff_t k, const Rotation<Real>& rotation) {
+    const std::ptrdiff_t n = form.t.n;
+    const Rotation<Real> inverse{rotation.cosine.conjugate(), rotation.sine};
+    for (std::ptrdiff_t i = 0; i < k - 1; ++i) {
+        Complex<Real> x = form.at(i, k - 1), y = form.at(i, k);
+        rotation(x, y);
+        form.set(i, k - 1, x), form.set(i, k, y);
+    }
+    for (std::ptrdiff_t j = k + 1; j < n; ++j) {
+        Complex<Real> x = form.at(k - 1, j), y = form.at(k, j);
+        inverse(x, y);
+        form.set(k - 1, j, x), form.set(k, j, y);
+    }
+    for (std::ptrdiff_t r = 0; r < n; ++r) {
+        Complex<Real> x{form.re(k - 1, r), form.im(k - 1, r)}, y{form.re(k, r), form.im(k, r)};
+        rotation(x, y);
+        form.re(k - 1, r) = x.re, form.im(k - 1, r) = x.im, form.re(k, r) = y.re, form.im(k, r) = y.im;
+    }
+}
+
+// Makes T of H, whose blocks have one or two rows: the diagonal is then the eigenvalues, of a pair the one with the positive imaginary part
+// first. Without Z, the rest of T is left alone.
+template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
+    const auto& t = form.t;
+    std::fill_n(form.imaginary, t.n, Real{});
+    Mask<Real> pair{};
+    for (std::ptrdiff_t k = 1; k < t.n; ++k) {
+        const Real a = t(k - 1, k - 1), b = t(k - 1, k), c = t(k, k - 1), d = t(k, k);
+        pair = !((c == Real{}) | pair);  // behind a pair, c is already an imaginary part
+        if (!any(pair)) continue;
+        // The eigenvalues are d + s and its conjugate, or real: d + s and d - bc / s. Where bc is 0, they are d and a.
+        const Real half = (a - d) * NumberOf<Real>{0.5}, bc = b * c, square = half * half + bc, root = squareRoot(magnitude(square));
+        const Mask<Real> complex = square < Real{}, apart = bc == Real{};
+        const Real far = choose(Real{} < half, half + root, half - root);
+        const Complex<Real> s{choose(complex, half, choose(apart, Real{}, far)), choose(complex, root, Real{})};
+        const Real second = choose(complex, d + half, choose(apart, a, d - bc / choose(apart, Real(1), far)));
+        const auto put = [&](Real& x, const Real& value) { x = choose(pair, value, x); };
+        put(t(k - 1, k - 1), d + s.re), put(form.imaginary[k - 1], s.im);
+        put(t(k, k), second), put(form.imaginary[k], -s.im);
+        if (!form.re.elements) continue;
+
+        const Real length = choose(pair, squareRoot(s.re * s.re + s.im * s.im + c * c), Real(1));
+        const Rotation<Real> rotation{{choose(pair, s.re / length, Real(1)), choose(pair, s.im / length, Real{})},
+                                      choose(pair, c / length, Real{})};
+        rotate(form, k, rotation);
+        // What becomes of b: the first row of the block's inverse rotation times its second column.
+        const Complex<Real> back = rotation.cosine.conjugate();
+        const Complex<Real> upper = back * b - Complex<Real>{a * rotation.sine, Real{}};
+        const Complex<Real> lower = back * d - Complex<Real>{c * rotation.sine, Real{}};
+        const Complex<Real> corner = back * upper + lower * rotation.sine;
+        put(t(k - 1, k), corner.re), put(t(k, k - 1), corner.im);
+    }
+}
 
 // Turns this into the form of the transpose, M^T = Z T^H Z^H, read from its end so that the factor is upper triangular too. The eigenvalues
 // are the conjugate ones in reverse order.

@@ -3,7 +3,7 @@
 #include <limits>
 
 #include "arithmetic/numbers.h"
-#include "frame/elements.h"
+#include "frame/views.h"
 
 // The symmetric eigenproblem, written for a type Real: one matrix, or several side by side. The largest element is from 1 to 2, so that
 // nothing overflows, and what is far below epsilon is nothing.

@@ -1,6 +1,5 @@
 #pragma once
 #include "frame/checks.h"
-#include "frame/codes.h"
 #include "frame/entry.h"
 #include "frame/threads.h"
 

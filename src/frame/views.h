@@ -1,13 +1,31 @@
 #pragma once
 #include <cstddef>
+#include <cstring>
 #include <type_traits>
-
-#include "frame/elements.h"
 
 // Where the elements lie, in the three ways that callers have them. A view is an array of matrices: a vector is a
 // matrix of one row, a single object an array whose members are all the same, a constant a matrix whose elements are
 // all the same. All steps are 64-bit, so arrays beyond 2 GiB work.
 namespace vmkm {
+
+template <class T> T* shifted(T* p, std::ptrdiff_t bytes) {
+    using Byte = std::conditional_t<std::is_const_v<T>, const char, char>;
+    return reinterpret_cast<T*>(reinterpret_cast<Byte*>(p) + bytes);
+}
+
+// Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
+template <class Address> [[gnu::always_inline]] inline Address inOwnRegister(Address address) {
+    asm("" : "+r"(address));
+    return address;
+}
+
+// Callers' pointers need not be aligned, not even to the element: every element is read and written through these.
+template <class T> std::remove_const_t<T> load(T* p) {
+    std::remove_const_t<T> value;
+    std::memcpy(&value, static_cast<const void*>(p), sizeof value);
+    return value;
+}
+template <class T> void store(T* p, T value) { std::memcpy(static_cast<void*>(p), &value, sizeof value); }
 
 template <class T> struct Matrix {
     T* base;

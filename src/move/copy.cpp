@@ -1,5 +1,4 @@
 #include "frame/checks.h"
-#include "frame/codes.h"
 #include "frame/entry.h"
 #include "move/copying.h"
 
@@ -11,8 +10,8 @@ template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<ty
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    constexpr bool strided = isStrided<Source> && isStrided<Target>, pointers = !requires { src.elemStride, dst.elemStride; };
-    constexpr int longest = adjacent && strided ? 16 : pointers ? 3 : 6;
+    constexpr bool pointers = !requires { src.elemStride, dst.elemStride; };
+    constexpr int strided = isStrided<Source> + isStrided<Target>, longest = pointers ? 3 * strided : adjacent && strided == 2 ? 16 : 6;
     if (elements > longest || !withConstant<1, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 

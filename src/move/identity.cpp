@@ -1,5 +1,4 @@
 #include "frame/checks.h"
-#include "frame/codes.h"
 #include "frame/entry.h"
 #include "move/copying.h"
 

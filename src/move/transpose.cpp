@@ -7,7 +7,6 @@
 #include "arithmetic/constants.h"
 #include "arithmetic/whole_row.h"
 #include "frame/checks.h"
-#include "frame/codes.h"
 #include "frame/entry.h"
 #include "move/transposing.h"
 #include "vmkcore.h"

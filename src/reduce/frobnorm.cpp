@@ -1,4 +1,3 @@
-#include "reduce/reduce.h"
 #include "reduce/runs.h"
 #include "reduce/squares.h"
 

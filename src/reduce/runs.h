@@ -1,6 +1,5 @@
 #pragma once
-#include "reduce/orders.h"
-#include "reduce/terms.h"
+#include "reduce/reduce.h"
 
 // Sums over runs of terms of any length: a vector, a matrix whose rows follow each other without a gap, else row by row. Whole steps are
 // added up within each member's registers, of which a lane is a partial sum. Those of a group are then turned to stand side by side, where

@@ -1,6 +1,5 @@
 #pragma once
-#include "reduce/orders.h"
-#include "reduce/terms.h"
+#include "reduce/reduce.h"
 
 // Sums of the squares of the elements of small matrices: of one member, or side by side of a group of members.
 namespace vmkm::reduce {

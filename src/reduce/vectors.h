@@ -1,6 +1,4 @@
 #pragma once
-#include "reduce/orders.h"
-#include "reduce/reduce.h"
 #include "reduce/runs.h"
 
 // Sums over the elements of the vectors of an array: dot products, norms, traces.
@@ -84,7 +82,9 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
                     return sumOfKnownLength<Short, steps, T>(
                         Rows::terms(registers<n>([&]<int r>(Constant<r>) { return Term::of(Rows::template of<r>(held.from(k))...); })));
                 };
-                reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
+                if constexpr (std::is_same_v<Rows, ColumnRows<T, n, false>>)
+                    reduceInGroups<Finish, false>(dst, count, ofGroup, oneByOne(held...));
+                else reduceInGroups<Finish>(dst, count, ofGroup, oneByOne(views...));
             };
             if constexpr (array && elements == Elements::adjacent) {
                 if constexpr (!tabled && loadGapless<T, n>)
@@ -92,7 +92,9 @@ template <class Short, Stepping steps, class Term, class Finish, Elements elemen
                 return inGroups(Rows<T, n>{});
             }
             if constexpr (array && elements == Elements::scattered)
-                if ((ColumnRows<T, n>::fit(views) && ...)) return inGroups(ColumnRows<T, n>{});
+                if ((ColumnRows<T, n, true>::fit(views) && ...)) return inGroups(ColumnRows<T, n, true>{});
+            if constexpr (array && elements != Elements::adjacent && (std::is_same_v<decltype(held), const HeldVector<n, T>&> || ...))
+                return inGroups(ColumnRows<T, n, false>{});
             reduceOneByOne<Finish>(dst, count, oneByOne(held...));
         }(held<n>(views)...);
     };
