@@ -148,7 +148,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                     WholeRow<T, most> factor[inner];
                     if (transposed) loadRows<true>(factor, columnsFrom(first, b.member(k)), columns);
                     else loadRows<false>(factor, columnsFrom(first, b.member(k)), columns);
-                    RowCursor from(a.member(k));
+                    RowCursor<decltype(a.member(k)), inner> from{a.member(k)};
                     RowCursor to(columnsFrom(first, d.member(k)));
                     const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
                         const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
