@@ -117,11 +117,14 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
     constexpr bool inParts = !square && lanes == 2 && inner > 4 && most == lanes;
+    constexpr Stepping inSteps = square || height || inner < lanes ? order : Stepping{lanes, lanes};
     constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
     if constexpr (!height && small && !listed) {
         constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
-        if (extent.rows == few && extent.count > 1 && (inner < lanes || extent.stepped == few))
-            return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
+        if (extent.rows == few && extent.count > 1) {
+            if (inner >= lanes && extent.stepped == few) return multiplyMembers<T, Array, inSteps, inner, most, few>(as, bs, ds, extent);
+            if (inner < lanes || !extent.stepped) return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
+        }
     }
     const std::ptrdiff_t columns = square || inParts || most % lanes ? most : extent.columns, count = extent.count;
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped, all = extent.columns;
@@ -156,7 +159,6 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                         row.store(to.at(0), columns);
                         from.next(), to.next();
                     };
-                    constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
                     if constexpr (square && inner == 4 && lanes == 4) {
                         if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
                         else multiply4x4<true>(a.member(k), factor, d.member(k));
@@ -175,7 +177,9 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             using Register = typename WholeRow<T, most>::Register;
             const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
             constexpr int least = height ? height : 2, largest = height ? height : 3;
-            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<least, largest>(rows, multiplyFew)) return;
+            if (!different && count > 1 && (inner < lanes || stepped == rows || (height && order == inTurn)) &&
+                withConstant<least, largest>(rows, multiplyFew))
+                return;
         }
         if constexpr (height) multiplyEach(a, Constant<height>{});
         else multiplyEach(a, rows);

@@ -65,7 +65,7 @@ template <class T, template <class> class Array>
     }
     const bool alike = extent.stepped == 0 || extent.stepped == rows;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (alike && (columns > 2 || sizeof(T) == 8) && !b.objStride && a.objStride == rows * a.rowStride &&
+        if (alike && (columns > 2 || (sizeof(T) == 8 && rows != 2)) && !b.objStride && a.objStride == rows * a.rowStride &&
             d.objStride == rows * d.rowStride)  // one tall matrix
             extent = {1, count * rows, count * extent.stepped, inner, columns};
     if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product
