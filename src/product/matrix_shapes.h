@@ -39,15 +39,7 @@ template <class T, template <class> class Array>
 [[gnu::noinline]] void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
     const auto [count, rows, stepped, inner, columns] = extent;
     constexpr std::ptrdiff_t atOnce = 2 * fullLanes<T>;
-    std::ptrdiff_t j = 0;
-    if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (count == 1) {  // so many columns each, as if they were the members of an array
-            j = columns / atOnce * atOnce;
-            multiplyNarrow<T, Array>({a.base, 0, a.rowStride, a.elemStride}, {b.base, atOnce * b.elemStride, b.rowStride, b.elemStride},
-                                     {d.base, atOnce * d.elemStride, d.rowStride, d.elemStride},
-                                     {columns / atOnce, rows, stepped, inner, atOnce});
-        }
-    for (; j < columns; j += atOnce)
+    for (std::ptrdiff_t j = 0; j < columns; j += atOnce)
         multiplyNarrow<T, Array>(a, columnsFrom(j, b), columnsFrom(j, d),
                                  {count, rows, stepped, inner, std::min<std::ptrdiff_t>(atOnce, columns - j)});
 }
@@ -65,7 +57,7 @@ template <class T, template <class> class Array>
     }
     const bool alike = extent.stepped == 0 || extent.stepped == rows;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (alike && (columns > 2 || (sizeof(T) == 8 && rows != 2)) && !b.objStride && a.objStride == rows * a.rowStride &&
+        if (alike && columns > 2 && !b.objStride && a.objStride == rows * a.rowStride &&
             d.objStride == rows * d.rowStride)  // one tall matrix
             extent = {1, count * rows, count * extent.stepped, inner, columns};
     if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product
