@@ -104,7 +104,8 @@ template <class Value, int height, int width> struct Held {
 template <class T> [[gnu::always_inline]] inline Matrix<T> columnsFrom(std::ptrdiff_t j, const Matrix<T>& m) {
     return {m.at(0, j), m.rowStride, m.elemStride};
 }
-// Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row.
+// Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row. That
+// is not for squares that work in place: all their columns need the same rows of a.
 template <class T> constexpr bool isLarge(std::ptrdiff_t inner, std::ptrdiff_t columns) {
     return sizeof(T) == 8 && inner > 4 && (columns + fullLanes<T> - 1) / fullLanes<T> * inner > 12;
 }

@@ -15,7 +15,7 @@ template <class T> Tabled<T> columnsFrom(std::ptrdiff_t j, const Tabled<T>& m) {
     return {m.objects, m.objStep, m.offset + j * m.elemStride, m.rowStride, m.elemStride};
 }
 
-// Up to eight columns, or any number in parts. A single factor that stays in place for many rows is read once in any case.
+// Up to eight columns, or any number in parts; but not in parts what is read once for many rows, and squares in lists.
 template <class T, template <class> class Array>
 [[gnu::always_inline]] inline void multiplyNarrow(const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                                                   const Extent& extent) {
