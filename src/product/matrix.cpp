@@ -13,13 +13,11 @@ struct Rules {
     int apart32f = 6, apart32f_L = 6, apart32f_P = 6;
     bool inTurn64f = false;  // other shapes of adjacent elements add their products one by one
 
-    template <class T, class Description> constexpr int adjacentSquares() const {
+    template <class T, class Description> constexpr int squares(bool adjacent) const {
         constexpr bool perObject = std::is_same_v<Description, PerObject>;
-        return sizeof(T) == 4 ? (perObject ? adjacent32f_L : adjacent32f) : (perObject ? adjacent64f_L : 6);
-    }
-    template <class T, class Description> constexpr int apartSquares() const {
-        if (sizeof(T) == 8) return 6;
-        return std::is_same_v<Description, Standard> ? apart32f : std::is_same_v<Description, PerObject> ? apart32f_L : apart32f_P;
+        if (sizeof(T) == 8) return adjacent && perObject ? adjacent64f_L : 6;
+        if (std::is_same_v<Description, PerElement>) return apart32f_P;
+        return adjacent ? (perObject ? adjacent32f_L : adjacent32f) : perObject ? apart32f_L : apart32f;
     }
 };
 
@@ -78,8 +76,7 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const auto d = dst.view({shape2.width, shape1.height});
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
         const bool square = shape1.height == shape1.width && shape1.height == shape2.width && shape1.height > 2;
-        const bool startsWithFirst = square && shape1.height <= (adjacent ? rules.template adjacentSquares<T, Description>()
-                                                                          : rules.template apartSquares<T, Description>());
+        const bool startsWithFirst = square && shape1.height <= rules.template squares<T, Description>(adjacent);
         const ProductShape shape{shape1.height, shape1.width, shape2.width,
                                  startsWithFirst ? firstProductFirst
                                  : adjacent      ? adjacentOrder<T, Description>

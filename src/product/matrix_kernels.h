@@ -104,7 +104,8 @@ template <class Value, int height, int width> struct Held {
 template <class T> [[gnu::always_inline]] inline Matrix<T> columnsFrom(std::ptrdiff_t j, const Matrix<T>& m) {
     return {m.at(0, j), m.rowStride, m.elemStride};
 }
-// Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row.
+// Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row. That
+// is not for squares that work in place: all their columns need the same rows of a.
 template <class T> constexpr bool isLarge(std::ptrdiff_t inner, std::ptrdiff_t columns) {
     return sizeof(T) == 8 && inner > 4 && (columns + fullLanes<T> - 1) / fullLanes<T> * inner > 12;
 }
@@ -117,11 +118,14 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool square = order == startingWithFirst;
     constexpr int lanes = fullLanes<T>;
     constexpr bool inParts = !square && lanes == 2 && inner > 4 && most == lanes;
+    constexpr Stepping inSteps = square || height || inner < lanes ? order : Stepping{lanes, lanes};
     constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
     if constexpr (!height && small && !listed) {
         constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
-        if (extent.rows == few && extent.count > 1 && (inner < lanes || extent.stepped == few))
-            return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
+        if (extent.rows == few && extent.count > 1) {
+            if (inner >= lanes && extent.stepped == few) return multiplyMembers<T, Array, inSteps, inner, most, few>(as, bs, ds, extent);
+            if (inner < lanes || !extent.stepped) return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
+        }
     }
     const std::ptrdiff_t columns = square || inParts || most % lanes ? most : extent.columns, count = extent.count;
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped, all = extent.columns;
@@ -148,7 +152,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                     WholeRow<T, most> factor[inner];
                     if (transposed) loadRows<true>(factor, columnsFrom(first, b.member(k)), columns);
                     else loadRows<false>(factor, columnsFrom(first, b.member(k)), columns);
-                    RowCursor from(a.member(k));
+                    RowCursor<decltype(a.member(k)), inner> from{a.member(k)};
                     RowCursor to(columnsFrom(first, d.member(k)));
                     const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
                         const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
@@ -156,7 +160,6 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                         row.store(to.at(0), columns);
                         from.next(), to.next();
                     };
-                    constexpr Stepping inSteps = square || inner < lanes ? order : Stepping{lanes, lanes};
                     if constexpr (square && inner == 4 && lanes == 4) {
                         if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));
                         else multiply4x4<true>(a.member(k), factor, d.member(k));
@@ -175,7 +178,9 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             using Register = typename WholeRow<T, most>::Register;
             const auto multiplyFew = [&](auto n) __attribute__((always_inline)) { multiplyEach(Held<Register, n, inner>(a.member(0)), n); };
             constexpr int least = height ? height : 2, largest = height ? height : 3;
-            if (!different && count > 1 && (inner < lanes || stepped == rows) && withConstant<least, largest>(rows, multiplyFew)) return;
+            if (!different && count > 1 && (inner < lanes || stepped == rows || (height && order == inTurn)) &&
+                withConstant<least, largest>(rows, multiplyFew))
+                return;
         }
         if constexpr (height) multiplyEach(a, Constant<height>{});
         else multiplyEach(a, rows);

@@ -15,7 +15,7 @@ template <class T> Tabled<T> columnsFrom(std::ptrdiff_t j, const Tabled<T>& m) {
     return {m.objects, m.objStep, m.offset + j * m.elemStride, m.rowStride, m.elemStride};
 }
 
-// Up to eight columns, or any number in parts. A single factor that stays in place for many rows is read once in any case.
+// Up to eight columns, or any number in parts; but not in parts what is read once for many rows, and squares in lists.
 template <class T, template <class> class Array>
 [[gnu::always_inline]] inline void multiplyNarrow(const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
                                                   const Extent& extent) {
@@ -39,15 +39,7 @@ template <class T, template <class> class Array>
 [[gnu::noinline]] void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
     const auto [count, rows, stepped, inner, columns] = extent;
     constexpr std::ptrdiff_t atOnce = 2 * fullLanes<T>;
-    std::ptrdiff_t j = 0;
-    if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (count == 1) {  // so many columns each, as if they were the members of an array
-            j = columns / atOnce * atOnce;
-            multiplyNarrow<T, Array>({a.base, 0, a.rowStride, a.elemStride}, {b.base, atOnce * b.elemStride, b.rowStride, b.elemStride},
-                                     {d.base, atOnce * d.elemStride, d.rowStride, d.elemStride},
-                                     {columns / atOnce, rows, stepped, inner, atOnce});
-        }
-    for (; j < columns; j += atOnce)
+    for (std::ptrdiff_t j = 0; j < columns; j += atOnce)
         multiplyNarrow<T, Array>(a, columnsFrom(j, b), columnsFrom(j, d),
                                  {count, rows, stepped, inner, std::min<std::ptrdiff_t>(atOnce, columns - j)});
 }
@@ -65,7 +57,7 @@ template <class T, template <class> class Array>
     }
     const bool alike = extent.stepped == 0 || extent.stepped == rows;
     if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (alike && (columns > 2 || sizeof(T) == 8) && !b.objStride && a.objStride == rows * a.rowStride &&
+        if (alike && columns > 2 && !b.objStride && a.objStride == rows * a.rowStride &&
             d.objStride == rows * d.rowStride)  // one tall matrix
             extent = {1, count * rows, count * extent.stepped, inner, columns};
     if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product

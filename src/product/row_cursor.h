@@ -3,8 +3,8 @@
 
 namespace vmkm::product {
 
-// The rows of a matrix, one after the other.
-template <class M> struct RowCursor {
+// The rows of a matrix, one after the other. Of each, elements 0 to length - 1 are used.
+template <class M, int length = 9> struct RowCursor {
     M matrix;
     int i = 0;
 
@@ -12,15 +12,18 @@ template <class M> struct RowCursor {
     void next() { ++i; }
 };
 // Elements that lie apart are reached from the row's first or second one: addresses of this processor add a stride up to one, two or four
-// times for free. If GCC saw through that, it would keep an address for each element of the matrix, and run out of registers.
-template <class T> struct RowCursor<Matrix<T>> {
+// times for free. Up to three elements need the first one only. If GCC saw through that, it would keep an address for each element of the
+// matrix, and run out of registers.
+template <class T, int length> struct RowCursor<Matrix<T>, length> {
     T *first, *second;
     std::ptrdiff_t elemStride, rowStride;
 
     [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(unseen(m.elemStride)), rowStride(m.rowStride) {
         start(m.base);
     }
-    [[gnu::always_inline]] T* at(int j) const { return j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride); }
+    [[gnu::always_inline]] T* at(int j) const {
+        return length > 3 && j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride);
+    }
     [[gnu::always_inline]] void next() { start(unseen(shifted(first, rowStride))); }
 
 private:
