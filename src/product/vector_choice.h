@@ -55,9 +55,7 @@ private:
                given.d.objStride == result;
     }
     [[gnu::noinline]] static void finish(const Operands& given, int done, int count, const VectorShape& shape, int usual) {
-        const auto a = given.a.from(done), x = given.x.from(done), b = given.b.from(done);
-        const auto d = given.d.from(done);
-        multiplyRowByRow({a, x, b, d}, count - done, shape, usual);
+        multiplyRowByRow({given.a.from(done), given.x.from(done), given.b.from(done), given.d.from(done)}, count - done, shape, usual);
     }
     // Single objects, elements that lie apart, and objects too few for other kernels.
     [[gnu::always_inline]] static void multiplyRowByRow(const Operands& given, int count, const VectorShape& shape, int usual) {

@@ -102,11 +102,9 @@ constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 // The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
 // in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that storing results leaves them
 // alone.
-template <class T, class M, class Value = Vector<T, fullLanes<T>>>
-[[gnu::noinline, gnu::noclone]] std::array<Value, mostTerms * mostResults / fullLanes<T>> blocksOf(const M& matrix, int terms,
-                                                                                                   int results) {
+template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksOf(const M& matrix, int terms, int results) {
     constexpr int lanes = fullLanes<T>;
-    std::array<Value, mostTerms * mostResults / lanes> blocks;
+    std::array<Vector<T, lanes>, mostTerms * mostResults / lanes> blocks;
     for (int i = 0, e = 0; i < results; i += lanes) {
         const int first = std::max(0, std::min(i, results - lanes));
         for (int j = 0; j < terms; ++j, ++e)
@@ -169,12 +167,11 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
             return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
         // The last block overlaps the one before, which overwrites what is too much of it. But where d may lie on b, it must wait.
-        constexpr int left = known % size;  // 0 where it is not known
+        constexpr int left = known % size, begin = left ? size - left : 0;  // 0 where it is not known
         constexpr bool allOwn = orders.differ() && left == 1 && !each.hasAdded;
         const int last = (results - 1) / size, end = results - size;
-        Part totals = rows && !known && lanes == 2 && results % 2 ? part.template operator()<false, 1>(end, last)
-                                                                  : part.template operator() < allOwn,
-             left ? size - left : 0 > (end, last);
+        const bool odd = rows && !known && lanes == 2 && results % 2;
+        Part totals = odd ? part.template operator()<false, 1>(end, last) : part.template operator()<allOwn, begin>(end, last);
         if constexpr (orders.differ() && !allOwn)
             totals.part[0][size - 1] = part.template operator()<true, size - 1>(end, last).part[0][size - 1];
         if constexpr (!each.hasAdded) storeVector<adjacent>(to, end, totals);
@@ -182,8 +179,7 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         if constexpr (each.hasAdded) storeVector<adjacent>(to, end, totals);
     };
     int k = 0;
-    constexpr int most = terms != known ? (known <= lanes ? 12 : 6) : adjacent == Adjacent::none ? 9 : 16;
-    if constexpr (known && terms * known <= most)  // so short that the loop shows
+    if constexpr (known && known <= lanes)  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;

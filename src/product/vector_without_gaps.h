@@ -61,9 +61,13 @@ template <class T, RowOrder order, int terms, int results, Each each, Adjacent a
                 });
             } else if constexpr (terms < 4) {
                 Value columns[terms];
-                for (int r = 0; r < 2 && terms == 2; ++r) columns[r] = loadWhole<Value>(first + r * lanes);
-                if constexpr (terms == 2) partBlock<2>(columns);
-                else loadAdjacent<terms, lanes, T>(columns, [&](int l) { return first + l * terms; });
+                const auto whole = [&](int r) { return loadWhole<Value>(first + r * lanes); };
+                if constexpr (terms == 2) columns[0] = whole(0), columns[1] = whole(1), partBlock<2>(columns);
+                else if constexpr (lanes == 2 && terms == 3) {
+                    columns[0] = __builtin_shufflevector(whole(0), whole(1), 0, 3);
+                    columns[1] = __builtin_shufflevector(whole(0), whole(2), 1, 2);
+                    columns[2] = __builtin_shufflevector(whole(1), whole(2), 0, 3);
+                } else loadAdjacent<terms, lanes, T>(columns, [&](int l) { return first + l * terms; });
                 products.ofColumns(single[0], [&](int j) { return columns[j]; });
             } else {
                 products.template ofRows<0, lanes>(vectorInRow, Matrix<const T>{first, terms * sizeof(T), sizeof(T)}, 0);
