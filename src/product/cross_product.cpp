@@ -18,19 +18,16 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
             using Triple = std::array<Side<T, lanes>, 3>;
             const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                 Triple vector;
-                loadRow<3>(vector.data(), together<elements>(vectors, begin, group), 0);
+                loadRow<3>(vector.data(), together<elements>(asArray(vectors), begin, group), 0);
                 return vector;
             };
             Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
-            if constexpr (X::array) x = asArray(x);
-            if constexpr (Y::array) y = asArray(y);
-            if constexpr (Result::array) results = asArray(results);
             inGroups<lanes>(
                 objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                     if constexpr (X::array) a = read(x, begin, group);
                     if constexpr (Y::array) b = read(y, begin, group);
                     const Side<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                    storeRow<3>(product, together<elements>(results, begin, group), 0);
+                    storeRow<3>(product, together<elements>(asArray(results), begin, group), 0);
                 });
         };
         const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);

@@ -55,9 +55,7 @@ private:
                given.d.objStride == result;
     }
     [[gnu::noinline]] static void finish(const Operands& given, int done, int count, const VectorShape& shape, int usual) {
-        const auto a = given.a.from(done), x = given.x.from(done), b = given.b.from(done);
-        const auto d = given.d.from(done);
-        multiplyRowByRow({a, x, b, d}, count - done, shape, usual);
+        multiplyRowByRow({given.a.from(done), given.x.from(done), given.b.from(done), given.d.from(done)}, count - done, shape, usual);
     }
     // Single objects, elements that lie apart, and objects too few for other kernels.
     [[gnu::always_inline]] static void multiplyRowByRow(const Operands& given, int count, const VectorShape& shape, int usual) {
@@ -120,7 +118,7 @@ private:
         constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
         constexpr bool threeByFour = terms + results == 7 && terms * results == 12;
         // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
-        constexpr bool common = square || results < fullLanes<T> || terms * results == 6 || terms == 3 || terms == 4;
+        constexpr bool common = square || results <= 3 || terms == 3 || terms == 4;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
         // Where one object alone would leave lanes empty.
         constexpr bool threes = X::array && !listed && known && (A::transposed ? results : terms) == 3;

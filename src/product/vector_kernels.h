@@ -102,11 +102,9 @@ constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 // The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
 // in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that storing results leaves them
 // alone.
-template <class T, class M, class Value = Vector<T, fullLanes<T>>>
-[[gnu::noinline, gnu::noclone]] std::array<Value, mostTerms * mostResults / fullLanes<T>> blocksOf(const M& matrix, int terms,
-                                                                                                   int results) {
+template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksOf(const M& matrix, int terms, int results) {
     constexpr int lanes = fullLanes<T>;
-    std::array<Value, mostTerms * mostResults / lanes> blocks;
+    std::array<Vector<T, lanes>, mostTerms * mostResults / lanes> blocks;
     for (int i = 0, e = 0; i < results; i += lanes) {
         const int first = std::max(0, std::min(i, results - lanes));
         for (int j = 0; j < terms; ++j, ++e)
@@ -130,7 +128,7 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
-    const int results = known ? known : shape.results, whole = results / size * size;
+    const int results = known ? known : shape.results;
     const auto a = each.matrix ? asArray(o.a) : o.a;                                      // copies stay in registers
     const auto x = each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x;  // other matrices may share one
     const auto b = o.b;
@@ -168,28 +166,20 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
             if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
             return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
-        if constexpr (known) {
-            constexpr int left = known % size, end = known - size, lastBlock = (known - 1) / size;
-            constexpr bool ownLeft = orders.differ() && left == 1;
-            std::array<Part, (known + size - 1) / size> totals;
-            for (int i = 0; i < known / size; ++i) totals[i] = part.template operator()<false, 0>(i * size, i);
-            if constexpr (left > 0) totals.back() = part.template operator()<ownLeft, size - left>(end, lastBlock);
-            if constexpr (orders.differ() && left != 1)
-                totals.back().part[0][size - 1] = part.template operator()<true, size - 1>(end, lastBlock).part[0][size - 1];
-            if constexpr (left > 0) storeVector<adjacent>(to, end, totals.back());
-            for (int i = 0; i < known / size; ++i) storeVector<adjacent>(to, i * size, totals[i]);
-        } else {
-            // d may lie on b: then the last results must wait. Else the others overwrite what is too much of them.
-            Part last;
-            if (whole < results) last = part.template operator()<false, lanes == 2>(results - lanes, whole / lanes);
-            if (whole < results && !each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
-            for (int r = 0; r < whole / lanes; ++r) storeVector<adjacent>(to, r * lanes, part.template operator()<false, 0>(r * lanes, r));
-            if (whole < results && each.hasAdded) storeVector<adjacent>(to, results - lanes, last);
-        }
+        // The last block overlaps the one before, which overwrites what is too much of it. But where d may lie on b, it must wait.
+        constexpr int left = known % size, begin = left ? size - left : 0;  // 0 where it is not known
+        constexpr bool allOwn = orders.differ() && left == 1 && !each.hasAdded;
+        const int last = (results - 1) / size, end = results - size;
+        const bool odd = rows && !known && lanes == 2 && results % 2;
+        Part totals = odd ? part.template operator()<false, 1>(end, last) : part.template operator()<allOwn, begin>(end, last);
+        if constexpr (orders.differ() && !allOwn)
+            totals.part[0][size - 1] = part.template operator()<true, size - 1>(end, last).part[0][size - 1];
+        if constexpr (!each.hasAdded) storeVector<adjacent>(to, end, totals);
+        for (int r = 0; r < last; ++r) storeVector<adjacent>(to, r * size, part.template operator()<false, 0>(r * size, r));
+        if constexpr (each.hasAdded) storeVector<adjacent>(to, end, totals);
     };
     int k = 0;
-    constexpr int most = terms != known ? (known <= lanes ? 12 : 6) : adjacent == Adjacent::none ? 9 : 16;
-    if constexpr (known && terms * known <= most)  // so short that the loop shows
+    if constexpr (known && known <= lanes)  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;

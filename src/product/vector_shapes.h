@@ -36,12 +36,11 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
             T columns[mostCopied];
             for (int j = 0, e = 0; j < terms; ++j)
                 for (int i = 0; i < results; ++i, ++e) columns[e] = load(o.a.member(0).at(i, j));
-            const Strided<const T> copy{columns, 0, static_cast<std::ptrdiff_t>(sizeof(T)),
-                                        static_cast<std::ptrdiff_t>(results * sizeof(T))};
-            const auto& a = [&]() -> decltype(auto) {
-                if constexpr (requires { o.a.objects; }) return tabled(copy);
-                else return (copy);
-            }();
+            const T* const base = columns;
+            auto a = o.a;
+            if constexpr (requires { a.objects; }) a.objects = &base, a.offset = 0;
+            else a.base = base;
+            a.rowStride = sizeof(T), a.elemStride = results * sizeof(T);
             return multiplyAnyVectors<T, summing, each, Adjacent::columns, Operands>({a, o.x, o.b, o.d}, count, shape);
         }
     const int inPairs = usualResults(summing, results, Place::first), inLast = usualResults(summing, results, Place::last);

@@ -15,7 +15,7 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
         if (count < lanes || o.a.rowStride != (columns ? elem : line) || o.a.elemStride != (columns ? line : elem))
             return others(o, count, shape, usual);
     } else if (count < lanes) return count;
-    constexpr bool rowByRow = each.matrix && !columns && terms * results > 12;  // more rows take too many registers
+    constexpr bool rowByRow = each.matrix && !columns && terms * results > 9;  // more rows take too many registers
     using Value = Vector<T, lanes>;
     std::array<Value, 36> matrix;
     Value vector[terms];

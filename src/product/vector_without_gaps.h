@@ -6,21 +6,6 @@
 // the next begins.
 namespace vmkm::product {
 
-// The elements of as many rows as a register has lanes: lane l of columns[j] is element j of row l.
-template <int terms, class Value> [[gnu::always_inline]] inline void loadRows(Value* columns, const NumberOf<Value>* first) {
-    constexpr int lanes = lanesOf<Value>;
-    const auto whole = [&](int r) { return loadWhole<Value>(first + r * lanes); };
-    if constexpr (lanes == 4 && terms == 2) {
-        columns[0] = __builtin_shufflevector(whole(0), whole(1), 0, 2, 4, 6);
-        columns[1] = __builtin_shufflevector(whole(0), whole(1), 1, 3, 5, 7);
-    } else if constexpr (lanes == 2 && terms == 3) {
-        columns[0] = __builtin_shufflevector(whole(0), whole(1), 0, 3);
-        columns[1] = __builtin_shufflevector(whole(0), whole(2), 1, 2);
-        columns[2] = __builtin_shufflevector(whole(1), whole(2), 0, 3);
-    } else {
-        loadAdjacent<terms, lanes, NumberOf<Value>>(columns, [&](int l) { return first + l * terms; });
-    }
-}
 // The first `size` lanes from p on, the others from q on. Also reads what lies behind the former and before the latter.
 template <int size, class Value, class T> [[gnu::always_inline]] inline Value joined(const T* p, const T* q) {
     if constexpr (size == lanesOf<Value>) return loadWhole<Value>(p);
@@ -76,7 +61,13 @@ template <class T, RowOrder order, int terms, int results, Each each, Adjacent a
                 });
             } else if constexpr (terms < 4) {
                 Value columns[terms];
-                loadRows<terms>(columns, first);
+                const auto whole = [&](int r) { return loadWhole<Value>(first + r * lanes); };
+                if constexpr (terms == 2) columns[0] = whole(0), columns[1] = whole(1), partBlock<2>(columns);
+                else if constexpr (lanes == 2 && terms == 3) {
+                    columns[0] = __builtin_shufflevector(whole(0), whole(1), 0, 3);
+                    columns[1] = __builtin_shufflevector(whole(0), whole(2), 1, 2);
+                    columns[2] = __builtin_shufflevector(whole(1), whole(2), 0, 3);
+                } else loadAdjacent<terms, lanes, T>(columns, [&](int l) { return first + l * terms; });
                 products.ofColumns(single[0], [&](int j) { return columns[j]; });
             } else {
                 products.template ofRows<0, lanes>(vectorInRow, Matrix<const T>{first, terms * sizeof(T), sizeof(T)}, 0);
