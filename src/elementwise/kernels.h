@@ -107,12 +107,7 @@ template <class Source> constexpr bool isKnown = !requires(Source source) { sour
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineSteps(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
     constexpr std::ptrdiff_t size = sizeof(T);
-    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) {
-        if (elements < 16) return combineApart(op, elements, dst, source...);
-#pragma GCC unroll 4
-        for (; elements > 0; --elements) store(dst.next(), op(load(source.next())...));
-        return;
-    }
+    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) return combineApart(op, elements, dst, source...);
 
     // Finds out of one source after the other whether it is a run or a number, and puts it behind the rest.
     const auto asRun = [&](const auto& self, auto first, auto... rest) __attribute__((always_inline)) {
