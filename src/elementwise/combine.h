@@ -1,12 +1,11 @@
 #pragma once
 #include "elementwise/operations.h"
-#include "elementwise/rearranged.h"
-#include "elementwise/small_transposes.h"
+#include "elementwise/transposed.h"
 
 // Chooses the loop that suits the places of the elements:
 //     all in one run        a single loop
 //     adjacent elements     member by member, or row by row
-//     transposed sources    small ones in registers, other shapes rearranged
+//     transposed sources    small ones in registers, others in squares
 //     elements apart        one by one
 namespace vmkm::elementwise {
 
@@ -18,10 +17,6 @@ template <class Op, class T, class... Sources>
     return true;
 }
 
-// Whether the elements of each row or column are adjacent.
-template <class... Sources> bool areTransposed(const Sources&... source) {
-    return ((elementsFollow(source, sizeof(typename Sources::Element)) || rowsFollow(source, sizeof(typename Sources::Element))) && ...);
-}
 // If `mixed`, the last of two sources is not transposed.
 template <bool mixed, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -56,21 +51,6 @@ template <class Op, class View, class... Sources>
         combineEach(op, shape, count, dst, source...);
 }
 
-template <class Op, class Extent, class View, class... Sources>
-[[gnu::always_inline]] inline void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
-    constexpr bool matrices = std::is_same_v<Extent, Shape>;
-    const Shape shape = extent;
-    if (matrices && shape.width == 1) {
-        if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
-    } else if (dst.elemStride == size) {
-        if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
-        if constexpr (matrices)
-            if (areTransposed(source...)) return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
-    }
-    combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
-}
-
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineScattered(Op op, Shape shape, std::ptrdiff_t count, const Scattered<T>& dst, const Sources&... source) {
     if (count > 1) return combineAcross(op, shape, count, dst, source...);
@@ -83,17 +63,26 @@ template <class Op, class T, class... Sources>
 }
 
 template <class Op, class Extent, class View, class... Sources>
-[[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if constexpr (byElement<View>) {
-        combineScattered(op, extent, count, dst, source...);
-    } else {
-        if constexpr (strided<View>)
-            if (combineWhole(op, extent, count, dst, source...)) return;
-        if constexpr (std::is_same_v<Extent, Shape>) {
-            const std::ptrdiff_t gain = dst.elemStride == sizeof(typename View::Element) ? count : 0;  // results that lie apart have none
-            [&](auto... inOrder) { combineMembers(op, extent, count, dst, inOrder(source, extent, gain)...); }(InOrder<Sources>{}...);
-        } else combineMembers(op, extent, count, dst, source...);
-    }
+[[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... sources) {
+    if constexpr (strided<View>)
+        if (combineWhole(op, extent, count, dst, sources...)) return;
+
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    const Shape shape = extent;
+    const auto members = [&](const auto&... source) __attribute__((always_inline)) {
+        if (matrices && shape.width == 1) {
+            if (isRow(dst, shape) && (isRow(source, shape) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+        } else if (dst.elemStride == size) {
+            if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
+            if constexpr (matrices)
+                if ((areLines(source) && ...)) return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+        }
+        combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
+    };
+    if constexpr (!matrices) return members(sources...);
+    const std::ptrdiff_t gain = dst.elemStride == size ? count : 0;  // results that lie apart have none
+    [&](auto... inOrder) { members(inOrder(sources, shape, gain)...); }(InOrder<Sources>{}...);
 }
 
 // What the road of a call leads to. A single object without gaps goes straight to the loop.
@@ -102,17 +91,20 @@ template <class Op, class Extent> struct Combine {
 
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const View& dst, const Sources&... source) const {
-        combineSlice(Op{}, extent, count, dst, source...);
+        if constexpr (byElement<View>) combineScattered(Op{}, extent, count, dst, source...);
+        else combineSlice(Op{}, extent, count, dst, source...);
     }
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
         if constexpr (byElement<View>) return combineScattered(Op{}, extent, 1, dst, source...);
-        else if (combineWhole(Op{}, extent, 1, dst, source...)) return;
-        else if constexpr (std::is_same_v<Extent, const Shape>)
-            if (dst.elemStride == sizeof(typename View::Element) && areTransposed(source...) &&
-                !areAdjacent<typename View::Element>(source...))
-                return combineBesideTransposed(Op{}, extent, 1, View(dst), Sources(source)...);  // copies: only this needs them in memory
-        if constexpr (!byElement<View>) combineSlice(Op{}, extent, 1, View(dst), Sources(source)...);
+        else {
+            if (combineWhole(Op{}, extent, 1, dst, source...)) return;
+            if constexpr (std::is_same_v<Extent, const Shape>)
+                if (dst.elemStride == sizeof(typename View::Element) && (areLines(source) && ...) &&
+                    !(elementsFollow(source, dst.elemStride) && ...))
+                    return combineBesideTransposed(Op{}, extent, 1, View(dst), Sources(source)...);
+            combineSlice(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
+        }
     }
 };
 

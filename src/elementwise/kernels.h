@@ -100,6 +100,11 @@ template <int known = 0, class Op, class Target, class... Sources>
         store(dst.next(), result);
     }
 }
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineManyApart(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
+#pragma GCC unroll 4
+    for (; elements > 0; --elements) store(dst.next(), op(load(source.next())...));
+}
 
 // Elements at equal distances; those at distance 0 are one number for all.
 template <class Source> constexpr bool isKnown = !requires(Source source) { source.stride; };
@@ -107,12 +112,8 @@ template <class Source> constexpr bool isKnown = !requires(Source source) { sour
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineSteps(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
     constexpr std::ptrdiff_t size = sizeof(T);
-    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...)) {
-        if (elements < 16) return combineApart(op, elements, dst, source...);
-#pragma GCC unroll 4
-        for (; elements > 0; --elements) store(dst.next(), op(load(source.next())...));
-        return;
-    }
+    if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...))
+        return elements < 64 ? combineApart(op, elements, dst, source...) : combineManyApart(op, elements, dst, source...);
 
     // Finds out of one source after the other whether it is a run or a number, and puts it behind the rest.
     const auto asRun = [&](const auto& self, auto first, auto... rest) __attribute__((always_inline)) {

@@ -12,11 +12,7 @@ template <class Row, class Source> auto held(const Row&, const Source& source) {
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
-template <class Row, class T> auto held(const Row&, const Tabled<T>& array) {  // each member has its entry: single ones are marked
-    return [ objects = array.objects, offset = array.offset ](std::ptrdiff_t k) __attribute__((always_inline)) {
-        return shifted(objects[k], offset);
-    };
-}
+template <class Row, class T> auto held(const Row&, const Tabled<T>& array) { return rowsOf(asArray(array)); }  // single ones are marked
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
     return [ row, at = held(row, numbers.view) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
@@ -31,10 +27,9 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
         const auto next = [&]() __attribute__((always_inline)) { row(op, dst(k), source(k)...), k += Row::members; };
-        std::ptrdiff_t left = count;  // counted down: one instruction less in a loop of few
-        if constexpr (Row::twoAtOnce)
-            for (; left > Row::members; left -= 2 * Row::members) next(), next();
-        for (; left > 0; left -= Row::members) next();
+        if constexpr (Row::twoAtOnce && (!strided<View> || !requires { row.last; }))  // whole registers gain in lists only
+            for (; count > Row::members; count -= 2 * Row::members) next(), next();
+        for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
     (held(row, to), held(row, from)...);
 }
@@ -56,14 +51,6 @@ template <bool matrices, class Op, class View, class... Sources> constexpr auto 
 }
 (std::make_integer_sequence<int, matrices ? 21 : 9>{});
 
-// The same for short rows that follow each other: as many together as a register has lanes, so that they fill registers too. Or null.
-template <bool matrices, class Op, class View, class... Sources>
-[[gnu::always_inline]] inline Loop<Op, View, Sources...>* joinedLoopFor(std::ptrdiff_t length, const View&, const Sources&...) {
-    constexpr int lanes = fullLanes<typename View::Element>;
-    const auto joined = [](auto n) { return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>; };
-    if (matrices && length == 9) return joined(Constant<9>{});
-    return withConstant<2, 6>(length, joined);
-}
 // What is the same for all rows need not follow. Without any source that `repeats`, rows that follow are one run already.
 template <class Source> bool follow(const Source& source, Shape shape) {
     if constexpr (isMatrix<Source>) return isShared<Source> || isRun(source, shape, 2);
@@ -95,9 +82,11 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
                     loop(op, length - lanes, std::min(block, count - k), rowsAt(dst.from(k), i), rowsAt(source.from(k), i)...);
         }
     ();
+    // Short rows that follow each other: as many together as a register has lanes, so that they fill registers too.
+    const auto joinedLoop = [](auto n) -> Loop<Op, View, Sources...>* { return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>; };
     if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
-            if (const auto joined = joinedLoopFor<matrices, Op>(length, dst, source...)) {
+            if (const auto joined = matrices && length == 9 ? joinedLoop(Constant<9>{}) : withConstant<2, 6>(length, joinedLoop)) {
                 const std::ptrdiff_t done = count - count % lanes;
                 joined(op, 0, done, dst, source...);
                 if (done < count) loop(op, length - lanes, count - done, dst.from(done), source.from(done)...);

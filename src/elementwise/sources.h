@@ -51,6 +51,10 @@ template <class Source> bool elementsFollow(const Source& source, std::ptrdiff_t
 template <class Source> bool rowsFollow(const Source& source, std::ptrdiff_t distance) {
     return elementsFollow(source.transposed(), distance);
 }
+// Whether the elements of each row or of each column are adjacent.
+template <class Source> bool areLines(const Source& source) {
+    return elementsFollow(source, sizeof(typename Source::Element)) || rowsFollow(source, sizeof(typename Source::Element));
+}
 // Whether each matrix has no gaps, or all of them together.
 template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {
     const std::ptrdiff_t size = sizeof(typename Source::Element);

@@ -1,0 +1,156 @@
+#pragma once
+#include "elementwise/loops.h"
+#include "move/transposing.h"
+
+// Matrices of which one source is transposed, or all.
+namespace vmkm::elementwise {
+
+// A single one beside an array, once and for all. Where it would take longer, or nothing needs to be done, the source itself.
+template <class Source> struct InOrder {
+    const Source& operator()(const Source& source, Shape, std::ptrdiff_t) const { return source; }
+};
+template <class View>
+    requires isMatrix<View>
+struct InOrder<Shared<View>> {
+    using T = std::remove_const_t<typename View::Element>;
+    static constexpr int most = 64;
+    T elements[most];
+    Strided<const T> single;
+    Shared<View> written;
+
+    InOrder() {}  // leaves the elements as they are
+    InOrder(const InOrder&) = delete;
+
+    // By reference: what is stored in pieces and then copied whole takes several times as long.
+    const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
+        const int few = strided<View> ? 16 : shape.width == shape.height ? 8 : 3;
+        return count < few || shape.elements() > most || isRow(shared.source, shape) ? shared : write(shared.source, shape);
+    }
+
+private:
+    [[gnu::noinline]] const Shared<View>& write(const View& source, Shape shape) {
+        T* to = elements;
+        for (int i = 0; i < shape.height; ++i)
+            for (int j = 0; j < shape.width; ++j) *to++ = load(source.member(0).at(i, j));
+        single = {elements, 0, shape.width * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
+        if constexpr (strided<View>) written.source = single;
+        else written.source = tabled(single);
+        return written;
+    }
+};
+
+// A matrix in squares that fill registers. The last ones of a row or a column reach back over others, whose sources may be overwritten by
+// then: so the last one of a row is computed first, and of the last rows only what is new is stored. Elements of all rows are adjacent, as
+// stored. If `mixed`, the last of two sources is not transposed.
+template <bool mixed, class Op, class T, class... Sources>
+[[gnu::always_inline]] inline void combineSquares(Op op, std::ptrdiff_t width, std::ptrdiff_t height, const Matrix<T>& dst,
+                                                  const Sources&... source) {
+    constexpr int side = fullLanes<T>;
+    using Square = WholeRow<T, side * side>;
+    const auto part = [](const auto& from, std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
+        if constexpr (requires { from.base; }) return loadWhole<Vector<T, side>>(from.at(i, j));
+        else return from;
+    };
+    const auto results = [&](std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
+        Square square;
+        const auto combined = [&](const auto& turned, const auto&... rest) __attribute__((always_inline)) {
+            for (int r = 0; r < side; ++r)
+                if constexpr (mixed) square.part[r] = part(turned, j + r, i);
+                else square.part[r] = op(part(turned, j + r, i), part(rest, j + r, i)...);
+            transpose(square.part);
+            if constexpr (mixed)
+                for (int r = 0; r < side; ++r) square.part[r] = op(square.part[r], part(rest, i + r, j)...);
+        };
+        combined(source...);
+        return square;
+    };
+    const auto rows = [&](std::ptrdiff_t i, std::ptrdiff_t done) __attribute__((always_inline)) {
+        const auto store = [&](const Square& square, std::ptrdiff_t j) __attribute__((always_inline)) {
+            for (int r = 0; r < side; ++r)
+                if (r >= done) storeWhole(dst.at(i + r, j), square.part[r]);
+        };
+        const Square end = results(i, width - side);
+        for (std::ptrdiff_t j = 0; j < width - side; j += side) store(results(i, j), j);
+        store(end, width - side);
+    };
+    std::ptrdiff_t i = 0;
+    for (; i + side <= height; i += side) rows(i, 0);
+    if (i < height) rows(height - side, i - (height - side));
+}
+template <bool mixed, class Op, class View, class... Sources>
+[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element), side = 16 / size, band = 32;  // columns, whose lines stay in the cache
+    const auto from = [](const auto& operand, std::ptrdiff_t k, std::ptrdiff_t j) __attribute__((always_inline)) {
+        if constexpr (requires { operand.elemStride; })
+            return Matrix{operand.member(k).at(0, j), std::max(operand.rowStride, operand.elemStride), size};
+        else return firstRow(operand, k);
+    };
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (std::ptrdiff_t j = 0, width; j < shape.width; j += width) {
+            width = shape.width - j < band + side ? shape.width - j : band;
+            combineSquares<mixed>(op, width, shape.height, from(dst, k, j), from(source, k, j)...);
+        }
+}
+
+// The first of two is transposed. GCC finds the shuffles of doubles and of 3 x 3 floats, and needs fewer.
+template <int width, int height, class Op, class T>
+[[gnu::always_inline]] inline void combineMixed(Op op, T* dst, const T* turned, const T* plain) {
+    constexpr int lanes = fullLanes<T>, elements = width * height;
+    if constexpr (lanes == 2 || elements == 9) {
+        const auto at = [=](int place) __attribute__((always_inline)) { return load(turned + transposedFrom<width, height>(place)); };
+        combine<elements>(op, dst, Row<T, elements>::gather(at), plain);
+    } else {
+        using Whole = WholeRow<T, elements>;
+        const auto at = [=](int r) __attribute__((always_inline)) { return part(turned, r, Whole::first(r)); };
+        RowOf<Whole::registers>{elements - lanes}(op, dst, transposed<width, height, Whole>(at), plain);
+    }
+}
+template <int width, int height, int together, bool mixed, class Op, class View, class... Sources>
+void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
+    using T = typename View::Element;
+    constexpr std::ptrdiff_t size = sizeof(T), lanes = fullLanes<T>;
+    constexpr bool tooManyForRegisters = mixed ? width == height && width > (lanes == 4 ? 6 : 7) : width * height > 28;
+    const auto lines = [](const auto& first, std::ptrdiff_t length) __attribute__((always_inline)) {
+        if constexpr (requires { *first; }) return Matrix{first, length * size, size};
+        else return first;
+    };
+    std::ptrdiff_t k = 0, left = count;
+    [&](auto dst, auto... source) __attribute__((always_inline)) {
+        for (; left >= together; left -= together, k += together)
+            if constexpr (tooManyForRegisters) combineSquares<mixed>(op, width, height, lines(dst(k), width), lines(source(k), height)...);
+            else if constexpr (!mixed) {  // the results are transposed, so many matrices that they fill whole registers
+                using Whole = WholeRow<T, together * width * height>;
+                const auto results = [ op, ... row = source(k) ](int r) __attribute__((always_inline)) {
+                    return op(part(row, r, Whole::first(r))...);
+                };
+                transposed<width, height, Whole>(results).store(dst(k));
+            } else
+                forEachConstant<together>([&](auto i) __attribute__((always_inline)) {
+                    combineMixed<width, height>(op, dst(k + i), source(k + i)...);
+                });
+    }
+    (rowsOf(to), rowsOf(from)...);
+    if constexpr (together > 1)
+        if (left) combineSmall<width, height, 1, mixed>(op, left, to.from(k), from.from(k)...);
+}
+
+// The loop for matrices of one of these shapes, whose digits are width and height; others have none.
+template <bool mixed, int... shapes, class Op, class View, class... Sources>
+[[gnu::always_inline]] inline auto smallLoopFor(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const Shape stored = shape.transposed();
+    decltype(&combineSmall<2, 2, 1, mixed, Op, View, Sources...>) loop = nullptr;
+    if (std::max(shape.width, shape.height) > 9 || !isRow(dst, shape)) return loop;
+    if (!((isRow(source, shape) || isRow(source.transposed(), stored)) && ...)) return loop;
+    const auto choose = [&]<int width, int height>() __attribute__((always_inline)) {
+        loop = &combineSmall<width, height, 1, mixed, Op, View, Sources...>;
+        if constexpr (strided<View> && std::max(width, height) <= (mixed ? 2 : 3))
+            if (count > 1 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), stored, 2) && ...))))
+                loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
+        return true;
+    };
+    const int digits = shape.width * 10 + shape.height;
+    (void)((digits == shapes && choose.template operator()<shapes / 10, shapes % 10>()) || ...);
+    return loop;
+}
+
+}  // namespace vmkm::elementwise
