@@ -258,7 +258,7 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     };
     if constexpr (leastKnown <= mostKnown)
         if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
-    if constexpr (becomesAny)  // a few members of other sizes are computed here, if any are
+    if constexpr (becomesAny)  // but for a few members of other sizes, if small orders have their own code, too
         if (count >= lanes || (squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
             return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
     const bool isLarge = Algorithm::isLarge(size);
