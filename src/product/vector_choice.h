@@ -118,7 +118,7 @@ private:
         constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
         constexpr bool threeByFour = terms + results == 7 && terms * results == 12;
         // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
-        constexpr bool common = square || results <= 3 || terms == 3 || terms == 4;
+        constexpr bool common = square || results <= 3 || terms == 3;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
         // Where one object alone would leave lanes empty.
         constexpr bool threes = X::array && !listed && known && (A::transposed ? results : terms) == 3;
