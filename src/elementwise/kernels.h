@@ -37,7 +37,7 @@ template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow
 // takes the members in pairs is faster.
 template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
     static constexpr int members = together;
-    static constexpr bool twoAtOnce = true;
+    template <bool lists> static constexpr bool twoAtOnce = true;
     explicit ShortRow(std::ptrdiff_t) {}
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
@@ -53,7 +53,7 @@ template <int length, int together = 1> struct ShortRow {  // or as many rows th
 };
 template <int registers> struct RowOf {
     static constexpr int members = 1;
-    static constexpr bool twoAtOnce = registers <= 3 || registers == 9;
+    template <bool lists> static constexpr bool twoAtOnce = registers == 2 ? lists : registers <= 3 || registers == 9;
     std::ptrdiff_t last;  // where the last register begins
 
     template <class T> [[gnu::always_inline]] auto load(const T* row) const {
@@ -71,7 +71,7 @@ template <int registers> struct RowOf {
 };
 template <int atOnce> struct AnyRow {  // registers, in a long one
     static constexpr int members = 1;
-    static constexpr bool twoAtOnce = false;
+    template <bool lists> static constexpr bool twoAtOnce = false;
     std::ptrdiff_t last;
 
     template <class T> const T* load(const T* row) const { return row; }

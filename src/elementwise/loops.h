@@ -27,7 +27,7 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
         const auto next = [&]() __attribute__((always_inline)) { row(op, dst(k), source(k)...), k += Row::members; };
-        if constexpr (Row::twoAtOnce && (!strided<View> || !requires { row.last; }))  // whole registers gain in lists only
+        if constexpr (Row::template twoAtOnce<!strided<View>>)
             for (; count > Row::members; count -= 2 * Row::members) next(), next();
         for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
