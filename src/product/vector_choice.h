@@ -25,8 +25,7 @@ public:
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
                 return multiplyAny(given, count, shape);
-            if (A::array ||
-                count > (terms < mostTerms && !listed ? 1 : 3)) {  // a single matrix is copied first, which takes longer than a product
+            if (A::array || count > 3) {  // a single matrix is copied first, which takes longer than a product
                 const int column = results < 7 ? results : results % 4 == 1 && (terms > 3 || results == 9) ? 8 : 7;
                 const int index = std::min(terms - 1, mostInRows) * 8 + column - 1;
                 constexpr int fewest = adjacent == Adjacent::rows ? 1 : A::array ? 8 : 4;  // of fewer, too many would be left
