@@ -33,10 +33,10 @@ struct Work {
     bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || nanoseconds > 100'000; }
 };
 
-// What a kernel returns: a status, or nothing.
+// What a kernel returns: a status, or nothing. For success GCC would else keep that of the checks, in a register that it has to save.
 template <class Kernel, class... Arguments>
 [[gnu::always_inline]] inline vmkmStatusCode completed(const Kernel& kernel, const Arguments&... arguments) {
-    if constexpr (std::is_void_v<decltype(kernel(arguments...))>) return kernel(arguments...), vmkmOk;
+    if constexpr (std::is_void_v<decltype(kernel(arguments...))>) return kernel(arguments...), inOwnRegister<vmkmStatusCode>(vmkmOk);
     else return kernel(arguments...);
 }
 

@@ -143,7 +143,8 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
 template <class Source> constexpr int longest = std::is_same_v<Source, Strided<typename Source::Element>> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
 [[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
-    constexpr int atOnce = sizeof(typename Target::Element) == 8 && rows * columns <= 9 ? 2 : 1;
+    constexpr bool isShort = sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : rows == 4 && columns == 4;
+    constexpr int atOnce = isShort ? 2 : 1;
     transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
 template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {

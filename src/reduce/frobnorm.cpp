@@ -61,6 +61,8 @@ template <class X> struct FrobNorm {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
             if constexpr (elements == Elements::scattered) reduceScattered(results.base, objects, matrices, shape);
+            else if constexpr (!X::array && elements == Elements::strided && std::is_same_v<T, float>)
+                reduceOneApart(results.base, matrices.base, matrices.rowStride, matrices.elemStride, shape);
             else if (!reduceSmall<D, elements>(results.base, objects, matrices, shape))
                 reduceInRuns<D, elements>(results.base, objects, matrices, shape);
         };
@@ -69,6 +71,13 @@ template <class X> struct FrobNorm {
     }
 
 private:
+    // Takes everything in registers: a view would go through memory.
+    template <class T>
+    [[gnu::noinline]] static void reduceOneApart(T* dst, const T* base, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride, Shape shape) {
+        const Strided<const T> view{base, 0, rowStride, elemStride};
+        if (!reduceSmall<Standard, Elements::strided>(dst, 1, view, shape)) reduceInRuns<Standard, Elements::strided>(dst, 1, view, shape);
+    }
+
     // Matrices that have an order of additions of their own; says whether they have.
     template <class D, Elements elements, class T, class View>
     [[gnu::always_inline]] static bool reduceSmall(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {

@@ -11,9 +11,10 @@ template <int n, class Value> [[gnu::always_inline]] inline Value sumOfNeighbour
     else return sumOfNeighbours<n / 2>(values) + sumOfNeighbours<n / 2>(values + n / 2);
 }
 
-// As many partial sums as a register has lanes: those of one member in a register; of a group, each of all members side by side.
+// As many partial sums as a register has lanes: in a register for adjacent elements of one member; of a group, each of all side by side.
 template <class Terms>
-using Partials = std::conditional_t<Terms::group == 1, typename Terms::Register, std::array<typename Terms::Value, Terms::lanes>>;
+using Partials =
+    std::conditional_t<Terms::group == 1 && Terms::adjacent, typename Terms::Register, std::array<typename Terms::Value, Terms::lanes>>;
 
 // The partial sums over the first `count` terms, which are whole steps. Terms go to `partials` registers in turn, in steps of `step`
 // registers; neighbours add up in the end. The first register goes on from `start`, +0 in groups.
@@ -74,14 +75,16 @@ template <Stepping by> struct InSteps {
     [[gnu::always_inline]] static auto of(const Terms& terms, std::ptrdiff_t length,
                                           typename Terms::Value total = typename Terms::Value{}) {
         constexpr int lanes = Terms::lanes;
-        if constexpr (!Terms::adjacent)  // takes longer to bring into registers than to add up
+        if constexpr (Terms::adjacent) {
+            const std::ptrdiff_t rest = length % by.step, whole = length - rest;
+            if (whole)
+                total = sum<partialsOrder<float, lanes>()>(
+                    sumsOfSteps<by.step / lanes, by.partials / lanes>(terms, whole, Partials<Terms>{total}));
+            return addInTurn(total, terms, whole, rest);
+        } else {  // takes longer to bring into registers than to add up
             return sumIn<typename Terms::Value, by>(
                 length, [&](std::ptrdiff_t j) { return terms.template row<1>(j)[0]; }, total);
-        const std::ptrdiff_t rest = length % by.step, whole = length - rest;
-        if (whole)
-            total =
-                sum<partialsOrder<float, lanes>()>(sumsOfSteps<by.step / lanes, by.partials / lanes>(terms, whole, Partials<Terms>{total}));
-        return addInTurn(total, terms, whole, rest);
+        }
     }
 };
 
@@ -116,8 +119,13 @@ template <class Terms, class Order> struct SumOfRuns {
 template <class Terms, Order fold> struct ContinuedSums {
     Partials<Terms> partial{};
     [[gnu::always_inline]] void add(const Terms& terms, std::ptrdiff_t length) {
-        const std::ptrdiff_t rest = length % (2 * Terms::lanes), whole = length - rest;
-        if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
+        const std::ptrdiff_t rest = length % std::size_t{2 * Terms::lanes}, whole = length - rest;
+        if constexpr (Terms::adjacent) {
+            if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
+        } else {
+            for (std::ptrdiff_t j = 0; j < whole; j += Terms::lanes)
+                for (int l = 0; l < Terms::lanes; ++l) partial[l] = partial[l] + terms.template row<1>(j + l)[0];
+        }
         partial[0] = addInTurn(partial[0], terms, whole, rest);
     }
     [[gnu::always_inline]] auto total() const { return sum<fold>(partial); }

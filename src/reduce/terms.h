@@ -153,14 +153,10 @@ template <class Term, Elements elements, class T, int members, int operands = 1>
             for (const T*& start : operand) start = shifted(start, offset);
         return terms;
     }
-    // As many terms of member m as a register holds, from term j on.
+    // As many adjacent terms of member m as a register holds, from term j on.
     [[gnu::always_inline]] Register ofMember(int m, std::ptrdiff_t j) const {
-        return made([ =, this ](const auto& start) __attribute__((always_inline)) {
-            const T* const first = shifted(start[m], at(j));
-            const auto gathered = [&]<int... l>(std::integer_sequence<int, l...>) { return Register{load(shifted(first, at(l)))...}; };
-            if constexpr (adjacent) return loadWhole<Register>(first);
-            else return gathered(std::make_integer_sequence<int, lanes>{});
-        });
+        return made([ =, this ](const auto& start)
+                        __attribute__((always_inline)) { return loadWhole<Register>(shifted(start[m], at(j))); });
     }
     // Register r of the rows of `width` terms that begin there: see Rows.
     template <int width, int r> [[gnu::always_inline]] Value part(std::ptrdiff_t j) const {
