@@ -194,7 +194,7 @@ template <class T, RowOrders orders, int terms, int known, bool hasAdded, class 
     const auto a = o.a;
     const auto x = o.x;
     const auto b = o.b;
-    const auto d = o.d;
+    const auto d = asArray(o.d);
     for (int k = 0; k < count; ++k) {
         T vector[terms];
         const RowCursor from(x.member(k));

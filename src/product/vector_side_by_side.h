@@ -28,11 +28,12 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
     const auto d = asArray(o.d);
     int k = 0;
     if constexpr (each.matrix && terms * results == 4) {  // two matrices where they lie: a register holds all of one
+#pragma GCC unroll 2
         for (; k + 2 <= count; k += 2) {
             Value product[2];
             for (int l = 0; l < 2; ++l) {
-                const Value twice = _mm_castpd_ps(_mm_set1_pd(loadWhole<double>(reinterpret_cast<const double*>(x.member(k + l).base))));
-                product[l] = loadWhole<Value>(a.member(k + l).base) * (columns ? Value(_mm_unpacklo_ps(twice, twice)) : twice);
+                const Value both = _mm_castpd_ps(_mm_set1_pd(loadWhole<double>(reinterpret_cast<const double*>(x.member(k + l).base))));
+                product[l] = loadWhole<Value>(a.member(k + l).base) * (columns ? __builtin_shufflevector(both, both, 0, 0, 1, 1) : both);
             }
             constexpr int next = columns ? 1 : 2, other = 3 - next;  // the element of the second row, and that of the second column
             const Value total = Value{} + __builtin_shufflevector(product[0], product[1], 0, next, 4, 4 + next) +
