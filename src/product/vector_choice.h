@@ -47,9 +47,8 @@ private:
     static bool haveNoGaps(const Operands& given, const VectorShape& shape) {
         constexpr std::ptrdiff_t size = sizeof(T);
         const std::ptrdiff_t vector = shape.terms * size, result = shape.results * size;
-        if constexpr (A::array)
-            if (given.a.objStride != shape.terms * result) return false;
-        return (!A::array || (A::transposed ? given.a.elemStride == result : given.a.rowStride == vector)) &&
+        const std::ptrdiff_t line = A::transposed ? given.a.elemStride : given.a.rowStride;
+        return (!A::array || (given.a.objStride == shape.terms * result && line == (A::transposed ? result : vector))) &&
                (!X::array || given.x.objStride == vector) && (!given.b.objStride || !hasAdded || given.b.objStride == result) &&
                given.d.objStride == result;
     }

@@ -117,11 +117,10 @@ template <Adjacent adjacent, int begin, class Part, class M> [[gnu::always_inlin
     if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + std::max(j, begin)); });
     else return Part::load(vector.at(0, 0) + i);
 }
-template <Adjacent adjacent, int begin, class T, int n, class M>
-[[gnu::always_inline]] inline void storeVector(const M& vector, int i, const WholeRow<T, n>& part) {
-    if constexpr (adjacent != Adjacent::none) part.store(vector.at(0, 0) + i);
-    else
-        for (int j = begin; j < n; ++j) store(vector.at(0, i + j), T{part.part[0][j]});
+template <Adjacent adjacent, int begin, class Part, class M>
+[[gnu::always_inline]] inline void storeVector(const M& vector, int i, const Part& part) {
+    if constexpr (adjacent == Adjacent::none) part.template scatter<begin>([&](int j) { return vector.at(0, i + j); });
+    else part.store(vector.at(0, 0) + i);
 }
 
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,

@@ -33,11 +33,11 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
             Value product[2];
             for (int l = 0; l < 2; ++l) {
                 const Value both = _mm_castpd_ps(_mm_set1_pd(loadWhole<double>(reinterpret_cast<const double*>(x.member(k + l).base))));
-                product[l] = loadWhole<Value>(a.member(k + l).base) * (columns ? __builtin_shufflevector(both, both, 0, 0, 1, 1) : both);
+                const Value whole = loadWhole<Value>(a.member(k + l).base);
+                product[l] = both * (columns ? __builtin_shufflevector(whole, whole, 0, 2, 1, 3) : whole);
             }
-            constexpr int next = columns ? 1 : 2, other = 3 - next;  // the element of the second row, and that of the second column
-            const Value total = Value{} + __builtin_shufflevector(product[0], product[1], 0, next, 4, 4 + next) +
-                                __builtin_shufflevector(product[0], product[1], other, 3, 4 + other, 7);
+            partBlock<2>(product);
+            const Value total = Value{} + product[0] + product[1];
             _mm_storel_pi(reinterpret_cast<__m64*>(d.member(k).base), total);
             _mm_storeh_pi(reinterpret_cast<__m64*>(d.member(k + 1).base), total);
         }
