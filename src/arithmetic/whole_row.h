@@ -50,8 +50,8 @@ template <class T, int n> struct WholeRow {
         for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
-    template <class At> [[gnu::always_inline]] void scatter(const At& at) const {
-        for (int j = 0; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
+    template <int begin = 0, class At> [[gnu::always_inline]] void scatter(const At& at) const {
+        for (int j = begin; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
     }
 
     [[gnu::always_inline]] friend WholeRow operator+(WholeRow a, const WholeRow& b) {

@@ -47,9 +47,8 @@ private:
     static bool haveNoGaps(const Operands& given, const VectorShape& shape) {
         constexpr std::ptrdiff_t size = sizeof(T);
         const std::ptrdiff_t vector = shape.terms * size, result = shape.results * size;
-        if constexpr (A::array)
-            if (given.a.objStride != shape.terms * result) return false;
-        return (!A::array || (A::transposed ? given.a.elemStride == result : given.a.rowStride == vector)) &&
+        const std::ptrdiff_t line = A::transposed ? given.a.elemStride : given.a.rowStride;
+        return (!A::array || (given.a.objStride == shape.terms * result && line == (A::transposed ? result : vector))) &&
                (!X::array || given.x.objStride == vector) && (!given.b.objStride || !hasAdded || given.b.objStride == result) &&
                given.d.objStride == result;
     }
@@ -115,7 +114,7 @@ private:
     // Others. Null: row by row.
     static constexpr AdjacentKernels adjacentKernels = ofShapes([]<int terms, int results, RowOrders orders>() -> Kernel* {
         constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
-        constexpr bool threeByFour = terms + results == 7 && terms * results == 12;
+        constexpr bool usual = std::min(terms, results) == 3 && (terms * results == 12 || terms * results == 18);  // in lists
         // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
         constexpr bool common = square || results <= 3 || terms == 3;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
@@ -124,11 +123,11 @@ private:
         constexpr bool sideBySide = A::array ? single && (square ? terms < 4 || (terms == 5 && !A::transposed) : threes)
                                              : (square ? single && terms != 4 : results <= 3 && results % fullLanes<T>);
 
-        if constexpr (!square && (results == 1 || orders.differ() || (listed && !threeByFour) || (terms > 9 && results < 4)))
-            return nullptr;
+        if constexpr (!square && (results == 1 || orders.differ() || (listed && !usual) || (terms > 9 && results < 4))) return nullptr;
         else if constexpr (!sideBySide || A::array) {
             // Matrices with gaps read a single vector again, so that they share a kernel with those that have one each.
-            constexpr bool again = A::array && !square && withoutGaps.template operator()<terms, results, orders>();
+            constexpr bool again =
+                A::array && !square && ((listed && terms * results == 18) || withoutGaps.template operator()<terms, results, orders>());
             constexpr auto vectors =
                 multiplyVectors<T, orders, terms, known, Each{A::array, X::array || again, hasAdded}, adjacent, Operands>;
             if constexpr (sideBySide) return multiplySideBySide<T, orders, terms, known, each, adjacent, vectors, Operands>;

@@ -112,12 +112,14 @@ template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksOf(const 
     }
     return blocks;
 }
-template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
-    if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + j); });
+// Elements i to i + n - 1 of a vector. Where they lie apart, each costs instructions: those before `begin` are not needed.
+template <Adjacent adjacent, int begin, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
+    if constexpr (adjacent == Adjacent::none) return Part::gather([&](int j) { return vector.at(0, i + std::max(j, begin)); });
     else return Part::load(vector.at(0, 0) + i);
 }
-template <Adjacent adjacent, class Part, class M> [[gnu::always_inline]] inline void storeVector(const M& vector, int i, const Part& part) {
-    if constexpr (adjacent == Adjacent::none) part.scatter([&](int j) { return vector.at(0, i + j); });
+template <Adjacent adjacent, int begin, class Part, class M>
+[[gnu::always_inline]] inline void storeVector(const M& vector, int i, const Part& part) {
+    if constexpr (adjacent == Adjacent::none) part.template scatter<begin>([&](int j) { return vector.at(0, i + j); });
     else part.store(vector.at(0, 0) + i);
 }
 
@@ -163,20 +165,20 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
                         if constexpr (each.matrix) return Part::load(matrix.at(0, j) + i).part[0];
                         else return blocks[r * terms + j];
                     });
-            if constexpr (each.hasAdded) products.added = loadVector<adjacent, Part>(added, i).part[0];
+            if constexpr (each.hasAdded) products.added = loadVector<adjacent, begin, Part>(added, i).part[0];
             return Part{{products.template sum<orders.of(own), each.hasAdded>()}};
         };
         // The last block overlaps the one before, which overwrites what is too much of it. But where d may lie on b, it must wait.
         constexpr int left = known % size, begin = left ? size - left : 0;  // 0 where it is not known
-        constexpr bool allOwn = orders.differ() && left == 1 && !each.hasAdded;
+        constexpr bool allOwn = orders.differ() && left == 1 && (!each.hasAdded || adjacent == Adjacent::none);
         const int last = (results - 1) / size, end = results - size;
         const bool odd = rows && !known && lanes == 2 && results % 2;
         Part totals = odd ? part.template operator()<false, 1>(end, last) : part.template operator()<allOwn, begin>(end, last);
         if constexpr (orders.differ() && !allOwn)
             totals.part[0][size - 1] = part.template operator()<true, size - 1>(end, last).part[0][size - 1];
-        if constexpr (!each.hasAdded) storeVector<adjacent>(to, end, totals);
-        for (int r = 0; r < last; ++r) storeVector<adjacent>(to, r * size, part.template operator()<false, 0>(r * size, r));
-        if constexpr (each.hasAdded) storeVector<adjacent>(to, end, totals);
+        if constexpr (!each.hasAdded) storeVector<adjacent, begin>(to, end, totals);
+        for (int r = 0; r < last; ++r) storeVector<adjacent, 0>(to, r * size, part.template operator()<false, 0>(r * size, r));
+        if constexpr (each.hasAdded) storeVector<adjacent, begin>(to, end, totals);
     };
     int k = 0;
     if constexpr (known && known <= lanes)  // so short that the loop shows
@@ -191,7 +193,7 @@ template <class T, RowOrders orders, int terms, int known, bool hasAdded, class 
     const auto a = o.a;
     const auto x = o.x;
     const auto b = o.b;
-    const auto d = o.d;
+    const auto d = asArray(o.d);
     for (int k = 0; k < count; ++k) {
         T vector[terms];
         const RowCursor from(x.member(k));

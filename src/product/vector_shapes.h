@@ -63,8 +63,8 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
                             return load(vector.at(0, 0) + l) * Column::load(matrix.at(i, l)).part[0];
                         else return load(vector.at(0, l)) * Column::gather([&](int r) { return matrix.at(i + r, l); }).part[0];
                     });
-            if constexpr (each.hasAdded) totals = totals + loadVector<adjacent, Column>(added, i);
-            storeVector<adjacent>(to, i, totals);
+            if constexpr (each.hasAdded) totals = totals + loadVector<adjacent, 0, Column>(added, i);
+            storeVector<adjacent, 0>(to, i, totals);
         };
         int i = 0;
         for (; i + lanes <= end; i += lanes) block.template operator()<lanes>(i);

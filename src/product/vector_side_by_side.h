@@ -27,6 +27,22 @@ template <class T, RowOrders orders, int terms, int results, Each each, Adjacent
     const auto b = o.b;
     const auto d = asArray(o.d);
     int k = 0;
+    if constexpr (each.matrix && terms * results == 4) {  // two matrices where they lie: a register holds all of one
+#pragma GCC unroll 2
+        for (; k + 2 <= count; k += 2) {
+            Value product[2];
+            for (int l = 0; l < 2; ++l) {
+                const Value both = _mm_castpd_ps(_mm_set1_pd(loadWhole<double>(reinterpret_cast<const double*>(x.member(k + l).base))));
+                const Value whole = loadWhole<Value>(a.member(k + l).base);
+                product[l] = both * (columns ? __builtin_shufflevector(whole, whole, 0, 2, 1, 3) : whole);
+            }
+            partBlock<2>(product);
+            const Value total = Value{} + product[0] + product[1];
+            _mm_storel_pi(reinterpret_cast<__m64*>(d.member(k).base), total);
+            _mm_storeh_pi(reinterpret_cast<__m64*>(d.member(k + 1).base), total);
+        }
+        return count - k;
+    }
     for (; k + lanes <= count; k += lanes) {
         const auto read = [&]<int size>(Value * elements, const auto& array, int begin = 0) __attribute__((always_inline)) {
             loadAdjacent<size, lanes, T>(elements, [from = array.from(k), begin](int l) { return from.member(l).base + begin; });
