@@ -1,7 +1,6 @@
 #pragma once
 #include <algorithm>
 #include <array>
-#include <utility>
 
 #include "arithmetic/constants.h"
 #include "arithmetic/whole_row.h"
@@ -98,7 +97,6 @@ template <class Value, int height, int width> struct Held {
     const Value* at(int i, int j) const { return &elements[i][j]; }
 };
 
-// From column j on.
 template <class View> [[gnu::always_inline]] inline View columnsFrom(std::ptrdiff_t j, View view) {
     if constexpr (requires { view.offset; }) view.offset += j * view.elemStride;
     else view.base = shifted(view.base, j * view.elemStride);
