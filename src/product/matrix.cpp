@@ -77,22 +77,17 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
         const bool square = shape1.height == shape1.width && shape1.height == shape2.width && shape1.height > 2;
         const bool startsWithFirst = square && shape1.height <= rules.template squares<T, Description>(adjacent);
-        const ProductShape shape{shape1.height, shape1.width, shape2.width,
-                                 startsWithFirst ? firstProductFirst
-                                 : adjacent      ? adjacentOrder<T, Description>
-                                                 : productsInTurn};
+        const bool inTurn = !adjacent || (rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>);
+        const ProductOrders& orders = startsWithFirst ? firstProductFirst
+                                      : inTurn        ? productsInTurn
+                                                      : adjacentOrders<T, Code1::transposed, Code2::transposed>;
+        const ProductShape shape{shape1.height, shape1.width, shape2.width, orders};
         if constexpr (std::is_same_v<Description, Standard> && !array)  // a call takes longer than a part of a small product
             return multiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
         else if constexpr (std::is_same_v<Description, PerObject>)
             return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, tabled(a), tabled(b), d);
         else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }
-
-private:
-    template <class T, class Description>
-    static constexpr ProductOrders adjacentOrder = rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>
-                                                       ? productsInTurn
-                                                       : adjacentOrders<T, Code1::transposed, Code2::transposed>;
 };
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {

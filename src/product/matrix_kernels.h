@@ -1,7 +1,6 @@
 #pragma once
 #include <algorithm>
 #include <array>
-#include <utility>
 
 #include "arithmetic/constants.h"
 #include "arithmetic/whole_row.h"
@@ -94,20 +93,43 @@ template <class Value, int height, int width> struct Held {
                 asm("" : "+x"(elements[i][j]));  // or GCC would fill them again for each member
             }
     }
-    struct Member {
-        const Value (*rows)[width];
-        const Value* at(int i, int j) const { return &rows[i][j]; }
-    };
-    Member member(std::ptrdiff_t) const { return {elements}; }
+    const Held& member(std::ptrdiff_t) const { return *this; }
+    const Value* at(int i, int j) const { return &elements[i][j]; }
 };
 
-template <class T> [[gnu::always_inline]] inline Matrix<T> columnsFrom(std::ptrdiff_t j, const Matrix<T>& m) {
-    return {m.at(0, j), m.rowStride, m.elemStride};
+template <class View> [[gnu::always_inline]] inline View columnsFrom(std::ptrdiff_t j, View view) {
+    if constexpr (requires { view.offset; }) view.offset += j * view.elemStride;
+    else view.base = shifted(view.base, j * view.elemStride);
+    return view;
 }
 // Whether the second factor does not fit the registers. Then a kernel takes so many columns at a time as fill one register of a row. That
 // is not for squares that work in place: all their columns need the same rows of a.
 template <class T> constexpr bool isLarge(std::ptrdiff_t inner, std::ptrdiff_t columns) {
     return sizeof(T) == 8 && inner > 4 && (columns + fullLanes<T> - 1) / fullLanes<T> * inner > 12;
+}
+
+// Three columns in double precision, where the second factor is used transposed: it is not turned, but a register takes two terms of a sum.
+// This is the order of sums in steps of two.
+template <int inner, class A, class B, class D>
+[[gnu::always_inline]] inline void multiplyThreeColumns(const A& a, const B& b, const D& d, std::ptrdiff_t count, std::ptrdiff_t rows) {
+    using Two = Vector<double, 2>;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        WholeRow<double, 6> factor[inner / 2];  // two elements of each column
+        for (int l = 0; l < inner / 2; ++l)
+            for (int j = 0; j < 3; ++j) factor[l].part[j] = loadWhole<Two>(b.member(k).at(2 * l, j));
+        WholeRow<double, 3> last, row;
+        for (int r = 0; r < 2; ++r) last.part[r] = Two{load(b.member(k).at(inner - 1, r)), load(b.member(k).at(inner - 1, r + 1))};
+        RowCursor from(a.member(k)), to(d.member(k));
+        for (std::ptrdiff_t i = 0; i < rows; ++i, from.next(), to.next()) {
+            const auto sums = sumOfKnown<double, inTurn, inner / 2>([&](int l) __attribute__((always_inline)) {
+                return Two(_mm_loadh_pd(_mm_load_sd(from.at(2 * l)), from.at(2 * l + 1))) * factor[l];
+            });
+            for (int r = 0; r < 2; ++r)
+                row.part[r] = _mm_unpacklo_pd(sums.part[r], sums.part[r + 1]) + _mm_unpackhi_pd(sums.part[r], sums.part[r + 1]);
+            if (inner % 2) row = row + load(from.at(inner - 1)) * last;
+            row.store(to.at(0));
+        }
+    }
 }
 
 // `most`: as many columns as fill the registers of a row, of which `extent.columns` are there; or exactly the number of columns.
@@ -131,6 +153,8 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const std::ptrdiff_t rows = extent.rows, stepped = extent.stepped, all = extent.columns;
     const auto a = as, b = bs;
     const auto d = ds;
+    if constexpr (lanes == 2 && !square && inner > 5 && most <= 4)
+        if (all == 3 && count > 1 && stepped == rows && b.elemStride != sizeof(T)) return multiplyThreeColumns<inner>(a, b, d, count, rows);
     const bool different = differ(a);
     const auto multiplyAll = [&](auto transposed) __attribute__((always_inline)) {
         if constexpr (lanes == 4 && inner == 2 && most == 2 && !height)
@@ -156,8 +180,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                     RowCursor to(columnsFrom(first, d.member(k)));
                     const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
                         const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                        const auto row = sumOfKnown<T, by, inner>(term);
-                        row.store(to.at(0), columns);
+                        sumOfKnown<T, by, inner>(term).store(to.at(0), columns);
                         from.next(), to.next();
                     };
                     if constexpr (square && inner == 4 && lanes == 4) {

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/lanes.h"
 #include "arithmetic/whole_row.h"
 #include "frame/views.h"
 #include "product/matrix_orders.h"

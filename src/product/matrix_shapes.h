@@ -7,14 +7,6 @@
 // Which kernel makes a product, by its shape and by how the elements lie.
 namespace vmkm::product {
 
-// From column j on.
-template <class T> Strided<T> columnsFrom(std::ptrdiff_t j, const Strided<T>& m) {
-    return {shifted(m.base, j * m.elemStride), m.objStride, m.rowStride, m.elemStride};
-}
-template <class T> Tabled<T> columnsFrom(std::ptrdiff_t j, const Tabled<T>& m) {
-    return {m.objects, m.objStep, m.offset + j * m.elemStride, m.rowStride, m.elemStride};
-}
-
 // Up to eight columns, or any number in parts; but not in parts what is read once for many rows, and squares in lists.
 template <class T, template <class> class Array>
 [[gnu::always_inline]] inline void multiplyNarrow(const Array<const T>& a, const Array<const T>& b, const Array<T>& d,

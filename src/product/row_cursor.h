@@ -18,20 +18,16 @@ template <class T, int length> struct RowCursor<Matrix<T>, length> {
     T *first, *second;
     std::ptrdiff_t elemStride, rowStride;
 
-    [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(unseen(m.elemStride)), rowStride(m.rowStride) {
+    [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(inOwnRegister(m.elemStride)), rowStride(m.rowStride) {
         start(m.base);
     }
     [[gnu::always_inline]] T* at(int j) const {
         return length > 3 && j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride);
     }
-    [[gnu::always_inline]] void next() { start(unseen(shifted(first, rowStride))); }
+    [[gnu::always_inline]] void next() { start(inOwnRegister(shifted(first, rowStride))); }
 
 private:
-    [[gnu::always_inline]] void start(T* row) { first = row, second = unseen(shifted(row, elemStride)); }
-    template <class Value> [[gnu::always_inline]] static Value unseen(Value value) {
-        asm("" : "+r"(value));
-        return value;
-    }
+    [[gnu::always_inline]] void start(T* row) { first = row, second = inOwnRegister(shifted(row, elemStride)); }
 };
 template <class M> RowCursor(const M&) -> RowCursor<M>;
 
