@@ -30,6 +30,15 @@ template <bool mixed, class Op, class View, class... Sources>
         return combineInSquares<mixed>(either, shape, count, dst, source...);
     combineEach(either, shape, count, dst, allEqual(source)...);
 }
+// A small single matrix beside transposed ones stays in registers; false when it is not small, or transposed too.
+template <class Op, class View, class X, class Y>
+[[gnu::noinline]] bool combineBesideHeld(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
+    if constexpr (isShared<X>) return combineBesideHeld(Swapped<Op>{op}, shape, count, dst, y, x);
+    else if (elementsFollow(y, sizeof(typename View::Element)))
+        if (const auto loop = smallLoopFor<true, 22, 23, 32, 33, 34, 43, 44, 36, 63>(op, shape, count, dst, x, y))
+            return loop(op, count, dst, x, y), true;
+    return false;
+}
 template <class Op, class View, class X, class... Y>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y&... y) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
@@ -76,7 +85,11 @@ template <class Op, class Extent, class View, class... Sources>
         } else if (dst.elemStride == size) {
             if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
             if constexpr (matrices)
-                if ((areLines(source) && ...)) return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+                if ((areLines(source) && ...)) {
+                    if constexpr (strided<View> && (isShared<Sources> || ...))
+                        if (count > 3 && combineBesideHeld(op, shape, count, dst, source...)) return;
+                    return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+                }
         }
         combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
     };
