@@ -30,15 +30,6 @@ template <bool mixed, class Op, class View, class... Sources>
         return combineInSquares<mixed>(either, shape, count, dst, source...);
     combineEach(either, shape, count, dst, allEqual(source)...);
 }
-// A small single matrix beside transposed ones stays in registers; false when it is not small, or transposed too.
-template <class Op, class View, class X, class Y>
-[[gnu::noinline]] bool combineBesideHeld(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
-    if constexpr (isShared<X>) return combineBesideHeld(Swapped<Op>{op}, shape, count, dst, y, x);
-    else if (elementsFollow(y, sizeof(typename View::Element)))
-        if (const auto loop = smallLoopFor<true, 22, 23, 32, 33, 34, 43, 44, 36, 63>(op, shape, count, dst, x, y))
-            return loop(op, count, dst, x, y), true;
-    return false;
-}
 template <class Op, class View, class X, class... Y>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y&... y) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
@@ -47,6 +38,14 @@ template <class Op, class View, class X, class... Y>
         if ((elementsFollow(y, size) && ...)) return combineTransposed<true>(op, shape, count, dst, x, y...);
     }
     combineTransposed<false>(op, shape, count, dst, x, y...);
+}
+// A small single matrix stays in registers.
+template <class Op, class T, class X>
+[[gnu::noinline]] void combineWithSingle(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const X& x, const Shared<X>& y) {
+    if (count > 3 && elementsFollow(y, sizeof(T)))
+        if (const auto loop = smallLoopFor<true, 22, 23, 32, 33, 34, 43, 44, 36, 63>(op, shape, count, dst, x, y))
+            return loop(op, count, dst, x, y);
+    combineBesideTransposed(op, shape, count, dst, x, y.source);
 }
 
 // Elements of a row that lie apart. A column is as good as a row.
@@ -86,8 +85,8 @@ template <class Op, class Extent, class View, class... Sources>
             if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
             if constexpr (matrices)
                 if ((areLines(source) && ...)) {
-                    if constexpr (strided<View> && (isShared<Sources> || ...))
-                        if (count > 3 && combineBesideHeld(op, shape, count, dst, source...)) return;
+                    if constexpr (requires { combineWithSingle(op, shape, count, dst, source...); })
+                        return combineWithSingle(op, shape, count, dst, source...);
                     return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
                 }
         }

@@ -12,9 +12,8 @@ template <class Row, class Source> auto held(const Row&, const Source& source) {
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
-template <class Row, class T> auto held(const Row&, const Tabled<T>& array) { return rowsOf(asArray(array)); }  // single ones are marked
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    return [ row, at = held(row, numbers.view) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+    return [ row, at = held(row, asArray(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
         else return row.repeat(at(k));
     };
@@ -31,7 +30,7 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
             for (; count > Row::members; count -= 2 * Row::members) next(), next();
         for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
-    (held(row, to), held(row, from)...);
+    (held(row, asArray(to)), held(row, asArray(from))...);  // single ones are marked
 }
 
 // The loops for rows of 0, 1, 2 ... elements, then for those of 1, 2, 3 ... registers: a constant where there are few, and in matrices for

@@ -115,10 +115,6 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
         if constexpr (requires { *first; }) return Matrix{first, length * size, size};
         else return first;
     };
-    const auto rows = [&]<class Source>(const Source& source) {  // single ones may be unmarked
-        if constexpr (isShared<Source>) return held(row, source);
-        else return rowsOf(source);
-    };
     std::ptrdiff_t k = 0, left = count;
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         for (; left >= together; left -= together, k += together)
@@ -134,7 +130,7 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
                     combineMixed<width, height>(row, op, dst(k + i), source(k + i)...);
                 });
     }
-    (rowsOf(to), rows(from)...);
+    (rowsOf(to), held(row, from)...);
     if constexpr (together > 1)
         if (left) combineSmall<width, height, 1, mixed>(op, left, to.from(k), from.from(k)...);
 }
