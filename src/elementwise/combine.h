@@ -39,6 +39,14 @@ template <class Op, class View, class X, class... Y>
     }
     combineTransposed<false>(op, shape, count, dst, x, y...);
 }
+// A small single matrix stays in registers.
+template <class Op, class T, class X>
+[[gnu::noinline]] void combineWithSingle(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const X& x, const Shared<X>& y) {
+    if (count > 3 && elementsFollow(y, sizeof(T)))
+        if (const auto loop = smallLoopFor<true, 22, 23, 32, 33, 34, 43, 44, 36, 63>(op, shape, count, dst, x, y))
+            return loop(op, count, dst, x, y);
+    combineBesideTransposed(op, shape, count, dst, x, y.source);
+}
 
 // Elements of a row that lie apart. A column is as good as a row.
 template <class Op, class View, class... Sources>
@@ -76,7 +84,11 @@ template <class Op, class Extent, class View, class... Sources>
         } else if (dst.elemStride == size) {
             if ((elementsFollow(source, size) && ...)) return combineAdjacent(op, extent, count, dst, source...);
             if constexpr (matrices)
-                if ((areLines(source) && ...)) return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+                if ((areLines(source) && ...)) {
+                    if constexpr (requires { combineWithSingle(op, shape, count, dst, source...); })
+                        return combineWithSingle(op, shape, count, dst, source...);
+                    return combineBesideTransposed(op, shape, count, dst, unmarked(source)...);
+                }
         }
         combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
     };

@@ -12,9 +12,8 @@ template <class Row, class Source> auto held(const Row&, const Source& source) {
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
-template <class Row, class T> auto held(const Row&, const Tabled<T>& array) { return rowsOf(asArray(array)); }  // single ones are marked
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    return [ row, at = held(row, numbers.view) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+    return [ row, at = held(row, asArray(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
         else return row.repeat(at(k));
     };
@@ -31,17 +30,17 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
             for (; count > Row::members; count -= 2 * Row::members) next(), next();
         for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
-    (held(row, to), held(row, from)...);
+    (held(row, asArray(to)), held(row, asArray(from))...);  // single ones are marked
 }
 
 // The loops for rows of 0, 1, 2 ... elements, then for those of 1, 2, 3 ... registers: a constant where there are few, and in matrices for
-// large squares and 3 x 9. The last one is for any number.
+// large squares and 3 x 9; 7 x 7 doubles only beside a single matrix. The last one is for any number.
 template <class Op, class View, class... Sources> using Loop = void(Op, std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
 template <bool matrices, class Op, class View, class... Sources> constexpr auto loopsFor = []<int... i>(std::integer_sequence<int, i...>) {
     constexpr int lanes = fullLanes<typename View::Element>;
     const auto loop = []<int n>(Constant<n>) -> Loop<Op, View, Sources...>* {
         constexpr int registers = n - lanes + 1;
-        constexpr bool isUsual = lanes == 2 ? registers == 13 || registers == 14 || registers == 18 : registers == 13 || registers == 16;
+        constexpr bool isUsual = registers == 13 || (lanes == 2 ? registers == 14 || registers == 18 || registers == 25 : registers == 16);
         if constexpr (n < lanes) return &combineRows<ShortRow<std::max(n, 1)>, Op, View, Sources...>;
         else if constexpr (registers <= (matrices ? 9 : 6 - lanes / 2) || isUsual)
             return &combineRows<RowOf<registers>, Op, View, Sources...>;
@@ -49,7 +48,7 @@ template <bool matrices, class Op, class View, class... Sources> constexpr auto 
     };
     return std::array{loop(Constant<i>{})...};
 }
-(std::make_integer_sequence<int, matrices ? 21 : 9>{});
+(std::make_integer_sequence<int, !matrices ? 9 : (isShared<Sources> || ...) && fullLanes<typename View::Element> == 2 ? 28 : 21>{});
 
 // What is the same for all rows need not follow. Without any source that `repeats`, rows that follow are one run already.
 template <class Source> bool follow(const Source& source, Shape shape) {

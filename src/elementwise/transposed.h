@@ -92,24 +92,25 @@ template <bool mixed, class Op, class View, class... Sources>
         }
 }
 
-// The first of two is transposed. GCC finds the shuffles of doubles and of 3 x 3 floats, and needs fewer.
-template <int width, int height, class Op, class T>
-[[gnu::always_inline]] inline void combineMixed(Op op, T* dst, const T* turned, const T* plain) {
-    constexpr int lanes = fullLanes<T>, elements = width * height;
-    if constexpr (lanes == 2 || elements == 9) {
+// The first of two is transposed.
+template <int width, int height, class Way, class Op, class T, class Plain>
+[[gnu::always_inline]] inline void combineMixed(const Way& row, Op op, T* dst, const T* turned, const Plain& plain) {
+    if constexpr (std::is_same_v<Way, ShortRow<width * height>>) {
         const auto at = [=](int place) __attribute__((always_inline)) { return load(turned + transposedFrom<width, height>(place)); };
-        combine<elements>(op, dst, Row<T, elements>::gather(at), plain);
+        row(op, dst, Row<T, width * height>::gather(at), plain);
     } else {
-        using Whole = WholeRow<T, elements>;
+        using Whole = WholeRow<T, width * height>;
         const auto at = [=](int r) __attribute__((always_inline)) { return part(turned, r, Whole::first(r)); };
-        RowOf<Whole::registers>{elements - lanes}(op, dst, transposed<width, height, Whole>(at), plain);
+        row(op, dst, transposed<width, height, Whole>(at), plain);
     }
 }
 template <int width, int height, int together, bool mixed, class Op, class View, class... Sources>
 void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
     using T = typename View::Element;
-    constexpr std::ptrdiff_t size = sizeof(T), lanes = fullLanes<T>;
-    constexpr bool tooManyForRegisters = mixed ? width == height && width > (lanes == 4 ? 6 : 7) : width * height > 28;
+    constexpr std::ptrdiff_t size = sizeof(T), lanes = fullLanes<T>, elements = width * height;
+    constexpr bool tooManyForRegisters = mixed ? width == height && width > (lanes == 4 ? 6 : 7) : elements > 28;
+    // GCC finds the shuffles of doubles and of 3 x 3 floats, and needs fewer.
+    const std::conditional_t<lanes == 2 || elements == 9, ShortRow<elements>, RowOf<(elements + lanes - 1) / lanes>> row(elements - lanes);
     const auto lines = [](const auto& first, std::ptrdiff_t length) __attribute__((always_inline)) {
         if constexpr (requires { *first; }) return Matrix{first, length * size, size};
         else return first;
@@ -126,10 +127,10 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
                 transposed<width, height, Whole>(results).store(dst(k));
             } else
                 forEachConstant<together>([&](auto i) __attribute__((always_inline)) {
-                    combineMixed<width, height>(op, dst(k + i), source(k + i)...);
+                    combineMixed<width, height>(row, op, dst(k + i), source(k + i)...);
                 });
     }
-    (rowsOf(to), rowsOf(from)...);
+    (rowsOf(to), held(row, from)...);
     if constexpr (together > 1)
         if (left) combineSmall<width, height, 1, mixed>(op, left, to.from(k), from.from(k)...);
 }
