@@ -23,8 +23,7 @@ private:
     }
 };
 
-// The inverse times the determinant, its columns in pairs: lane l of even[i] is element (i, 2 * l), lane l of odd[i] element (i, 2 * l +
-// 1).
+// The inverse times the determinant, its columns in pairs: lane l of even[i] is element (i, 2 * l), of odd[i] element (i, 2 * l + 1).
 struct Adjugate4 {
     using Two = Vector<double, 2>;
 

@@ -2,7 +2,6 @@
 #include <emmintrin.h>
 
 #include <algorithm>
-#include <cstddef>
 
 #include "arithmetic/numbers.h"
 #include "arithmetic/row.h"

@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "arithmetic/numbers.h"
 #include "arithmetic/sums.h"
 

@@ -92,7 +92,7 @@ template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_
 }
 // Where they are: place(l, j) is that of element j of member l.
 template <class T, int lanes> struct AdjacentPlaces {
-    T* first[lanes];  // found once
+    T* first[lanes];  // found once, and not kept in a lambda: GCC would call memmove for each copy
 
     T* operator()(int l, std::ptrdiff_t j) const { return first[l] + j; }
 };

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstddef>
-#include <limits>
 
 #include "arithmetic/numbers.h"
 #include "frame/views.h"

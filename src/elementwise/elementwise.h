@@ -19,7 +19,7 @@ struct Rules {
 };
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
-    template <class Code> static constexpr bool matrix = std::is_base_of_v<m, Code> || std::is_base_of_v<ma, Code>;
+    template <class Code> static constexpr bool matrix = requires(typename Code::template Operand<Standard, float> x) { x.rowStride; };
     static constexpr bool matrices = (matrix<Codes> || ...), arrays = (Codes::array || ...);
     using Result = std::conditional_t<matrices, std::conditional_t<arrays, ma, m>, std::conditional_t<arrays, va, v>>;
     using Extent = std::conditional_t<matrices, Shape, Length>;

@@ -1,6 +1,5 @@
 #pragma once
 #include <concepts>
-#include <cstring>
 
 #include "arithmetic/constants.h"
 #include "arithmetic/whole_row.h"

@@ -110,36 +110,24 @@ struct PerElement : Standard {
 };
 
 // The operand codes of the exported names, vmkmAdd_mam: what kind of operand each source is, whatever its description.
-struct m {
-    static constexpr bool array = false, transposed = false;
-    template <class Description, class T> using Operand = typename Description::template Matrix<T>;
+template <bool isArray, bool isTransposed, template <class, class> class OperandOf> struct Code {
+    static constexpr bool array = isArray, transposed = isTransposed;
+    template <class Description, class T> using Operand = OperandOf<Description, T>;
 };
-struct ma {
-    static constexpr bool array = true, transposed = false;
-    template <class Description, class T> using Operand = typename Description::template MatrixArray<T>;
-};
-struct t : m {
-    static constexpr bool transposed = true;
-};
-struct ta : ma {
-    static constexpr bool transposed = true;
-};
-struct v {
-    static constexpr bool array = false, transposed = false;
-    template <class Description, class T> using Operand = typename Description::template Vector<T>;
-};
-struct va {
-    static constexpr bool array = true, transposed = false;
-    template <class Description, class T> using Operand = typename Description::template VectorArray<T>;
-};
-struct c {
-    static constexpr bool array = false, transposed = false;
-    template <class, class T> using Operand = Scalar<std::remove_const_t<T>>;
-};
-struct ca {
-    static constexpr bool array = true, transposed = false;
-    template <class Description, class T> using Operand = typename Description::template ScalarArray<T>;
-};
+template <class Description, class T> using MatrixOf = typename Description::template Matrix<T>;
+template <class Description, class T> using MatricesOf = typename Description::template MatrixArray<T>;
+template <class Description, class T> using VectorOf = typename Description::template Vector<T>;
+template <class Description, class T> using VectorsOf = typename Description::template VectorArray<T>;
+template <class, class T> using ConstantOf = Scalar<std::remove_const_t<T>>;
+template <class Description, class T> using ConstantsOf = typename Description::template ScalarArray<T>;
+using m = Code<false, false, MatrixOf>;
+using t = Code<false, true, MatrixOf>;
+using ma = Code<true, false, MatricesOf>;
+using ta = Code<true, true, MatricesOf>;
+using v = Code<false, false, VectorOf>;
+using va = Code<true, false, VectorsOf>;
+using c = Code<false, false, ConstantOf>;
+using ca = Code<true, false, ConstantsOf>;
 
 // What tells a function of such operands how many objects there are.
 template <class Code> using CountOf = std::conditional_t<Code::array, Count, Once>;

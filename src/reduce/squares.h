@@ -63,8 +63,7 @@ private:
     }
 };
 
-// Row by row, each of `width` columns: a row is added element by element, in its order or the last element first, or as a
-// sum of its own.
+// Row by row, each of `width` columns: a row is added element by element, in its order or the last element first, or as a sum of its own.
 struct RowByRow {
     bool lastFirst = false, whole = false;
     int apart = 1;           // how many partial sums take the rows in turn

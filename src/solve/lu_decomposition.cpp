@@ -41,10 +41,7 @@ template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
 template <Elements elements, class M> struct PivotedInPlace {
     static constexpr bool inRegisters = false;
     M matrix;
-    struct {
-        int32_t* first;
-        Place<int32_t> operator[](int i) const { return {first + i}; }
-    } places;
+    AdjacentRow<int32_t> places;
 
     auto operator[](int i) const { return rowInPlace<elements>(matrix, places[i]); }
     void exchange(int k, int pivot, int) const {
@@ -77,10 +74,8 @@ template <class Row, class Real>
         Real *const to = at(row), *const from = at(other);
         const int whole = isKnown(end) ? 0 : (end - j) / fullLanes<Real> * fullLanes<Real>;
 #pragma GCC unroll 4
-        for (int i = 0; i < whole; i += fullLanes<Real>) {
-            const Whole rest = loadWhole<Whole>(to + i) - loadWhole<Whole>(from + i) * multiplier;
-            std::memcpy(static_cast<void*>(to + i), &rest, sizeof rest);
-        }
+        for (int i = 0; i < whole; i += fullLanes<Real>)
+            storeWhole(to + i, loadWhole<Whole>(to + i) - loadWhole<Whole>(from + i) * multiplier);
         j += whole;
     }
 #pragma GCC unroll 6

@@ -76,9 +76,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
 
         auto operator[](int i) const { return rowInPlace<elements>(matrix, place(pivotOrder, i)); }
     };
-    template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& pivotOrder) {
-        return PivotedRowsInPlace<M, Pivots>{matrix, pivotOrder};
-    }
+    template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& order) { return PivotedRowsInPlace{matrix, order}; }
     template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
         const auto productsOf = [&](const auto& row, int first, int end) {
             constexpr LongSums sums = longSums<T, array>(elements);

@@ -24,8 +24,7 @@ template <class Real, class Members, class Order>
     return out;
 }
 
-// `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` has room for the
-// equations, or is null.
+// `Shared` are the factors of the one matrix of all systems, which is read once, or void. `memory` has room for the equations, or is null.
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
