@@ -119,7 +119,7 @@ template <class Terms, class Order> struct SumOfRuns {
 template <class Terms, Order fold> struct ContinuedSums {
     Partials<Terms> partial{};
     [[gnu::always_inline]] void add(const Terms& terms, std::ptrdiff_t length) {
-        const std::ptrdiff_t rest = length % std::size_t{2 * Terms::lanes}, whole = length - rest;
+        const std::ptrdiff_t rest = length % std::size_t{2 * Terms::lanes}, whole = length - rest;  // unsigned: a mask is enough
         if constexpr (Terms::adjacent) {
             if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
         } else {
