@@ -11,7 +11,7 @@ template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
     constexpr bool pointers = !requires { src.elemStride, dst.elemStride; };
-    constexpr int strided = isStrided<Source> + isStrided<Target>, longest = pointers ? 3 * strided : adjacent && strided == 2 ? 16 : 6;
+    constexpr int strided = isStrided<Source> + isStrided<Target>, longest = pointers ? 3 * strided : adjacent && strided == 2 ? 18 : 6;
     if (elements > longest || !withConstant<1, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
@@ -29,12 +29,12 @@ template <class Source, class Target>
     const bool gapless = isGapless(src, shape) && isGapless(dst, shape);
     const std::ptrdiff_t all = shape.elements();
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
+        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = !strided ? 6 : size == 4 ? 32 : 18;
         if (src.elemStride == size && dst.elemStride == size) {
             if constexpr (strided)
                 if (gapless && src.objStride == all * size && dst.objStride == all * size)
                     return copyRows<true>(src, dst, all * count, 1, 1);
-            if (gapless && ((strided && all * size <= 128) || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
+            if (gapless && (all <= run || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
             return copyRows<true>(src, dst, shape.width, shape.height, count);
         }
     } else if (gapless) {
