@@ -11,55 +11,55 @@ using Order =
     std::conditional_t<std::is_same_v<D, PerElement> && std::is_same_v<T, float>, Checks<nulls, sizes, offsets, counts, objStridesOfMany>,
                        Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>>;
 
-// Every row is a piece of this one that begins an element further left.
+// Small identity matrices without gaps, by width.
 constexpr int32_t small = 6;
-template <class T> constexpr T unitRow[2 * small - 1] = {0, 0, 0, 0, 0, 1};
+template <class T> struct Units {
+    T of[small][small * small] = {};
+
+    constexpr Units() {
+        for (int32_t width = 1; width <= small; ++width)
+            for (int32_t i = 0; i < width; ++i) of[width - 1][i * (width + 1)] = 1;
+    }
+};
+template <class T> constexpr Units<T> units;
 
 template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
-template <class Row> void clearRow(Row row, int32_t elements) {
-    using T = std::remove_pointer_t<decltype(row.next())>;
-    if constexpr (std::is_same_v<Row, Steps<T>>)
-        if (row.stride == sizeof(T)) return clear(row.at, elements);
-#pragma GCC unroll 2
+template <class T> void clearRow(Steps<T> row, int32_t elements) {
+    if (row.stride == sizeof(T)) return clear(row.at, elements);
     for (; elements > 0; --elements) store(row.next(), T{});
-}
-
-template <class T> Strided<const T> unitRows() { return {unitRow<T> + small - 1, 0, -std::ptrdiff_t{sizeof(T)}, sizeof(T)}; }
-
-// Many very small ones are copied from one without gaps.
-template <class T, class Operand> [[gnu::noinline]] void copyUnit(Operand dst, Shape shape, int32_t count) {
-    T unit[16];
-    copyMatrices(unitRows<T>(), Dense<T>{unit}.view(shape), shape, 1);
-    copyMatrices(same<m>(Dense<const T>{unit}.view(shape)), dst.view(shape), shape, count);
 }
 
 struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
         if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
-        const auto view = dst.view(shape);
+        const auto view = dst.view(shape);  // copyMatrices gets one of its own: this one stays in registers
         const int32_t ones = std::min(shape.width, shape.height);
-        const bool isSmall = std::max(shape.width, shape.height) <= small;
-        if (isSmall && shape.elements() <= 16 && count.objects >= 16) return copyUnit<T>(dst, shape, count.objects), vmkmOk;
-        if constexpr (!std::is_same_v<D, PerElement>)
-            if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size) {
-                if (isSmall) return copyMatrices(unitRows<T>(), view, shape, count.objects), vmkmOk;
-                if (view.rowStride == shape.width * size) {
-                    for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                        T* one = view.member(k).base;
-                        clear(one, shape.elements());
-                        for (int32_t i = 0; i < ones; ++i, one += shape.width + 1) store(one, T{1});
-                    }
-                    return vmkmOk;
+        if constexpr (std::is_same_v<D, PerElement>) {
+            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                auto each = row(view.member(k), 0), one = each;
+#pragma GCC unroll 4
+                for (std::ptrdiff_t left = shape.elements(); left > 0; --left) store(each.next(), T{});
+                one.step = shape.width + 1;
+                for (int32_t i = ones; i > 0; --i) store(one.next(), T{1});
+            }
+        } else if (std::max(shape.width, shape.height) <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
+            copyMatrices(same<m>(Dense<const T>{units<T>.of[shape.width - 1]}.view(shape)), dst.view(shape), shape, count.objects);
+        } else if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
+            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                T* one = view.member(k).base;
+                clear(one, shape.elements());
+                for (int32_t i = ones; i > 0; --i, one += shape.width + 1) store(one, T{1});
+            }
+        } else {
+            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                const auto matrix = view.member(k);
+                int32_t i = 0;
+                for (; i < ones; ++i) {  // overlapping rows: each is complete before the next
+                    clearRow(row(matrix, i), shape.width);
+                    store(matrix.at(i, i), T{1});
                 }
+                for (; i < shape.height; ++i) clearRow(row(matrix, i), shape.width);
             }
-        for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-            const auto matrix = view.member(k);
-            int32_t i = 0;
-            for (; i < ones; ++i) {  // overlapping rows: each is complete before the next
-                clearRow(row(matrix, i), shape.width);
-                store(matrix.at(i, i), T{1});
-            }
-            for (; i < shape.height; ++i) clearRow(row(matrix, i), shape.width);
         }
         return vmkmOk;
     }
