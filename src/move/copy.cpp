@@ -26,18 +26,18 @@ template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
     constexpr bool strided = isStrided<Source> && isStrided<Target>;
-    const bool gapless = isGapless(src, shape) && isGapless(dst, shape);
+    const auto gapless = [&] { return isGapless(src, shape) && isGapless(dst, shape); };
     const std::ptrdiff_t all = shape.elements();
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = !strided ? 6 : size == 4 ? 32 : 18;
+        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = !strided ? 6 : size == 4 ? 32 : 25;
         if (src.elemStride == size && dst.elemStride == size) {
             if constexpr (strided)
-                if (gapless && src.objStride == all * size && dst.objStride == all * size)
+                if (gapless() && src.objStride == all * size && dst.objStride == all * size)
                     return copyRows<true>(src, dst, all * count, 1, 1);
-            if (gapless && (all <= run || shape.width > 6)) return copyRows<true>(src, dst, all, 1, count);
+            if ((all <= run || shape.width > 6) && gapless()) return copyRows<true>(src, dst, all, 1, count);
             return copyRows<true>(src, dst, shape.width, shape.height, count);
         }
-    } else if (gapless) {
+    } else if (gapless()) {
         return copyRows<0, false>(src, dst, all, 1, count);
     }
     copyRows<false>(src, dst, shape.width, shape.height, count);

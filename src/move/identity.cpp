@@ -13,19 +13,18 @@ using Order =
 
 // Small identity matrices without gaps, by width.
 constexpr int32_t small = 6;
-template <class T> struct Units {
-    T of[small][small * small] = {};
-
-    constexpr Units() {
-        for (int32_t width = 1; width <= small; ++width)
-            for (int32_t i = 0; i < width; ++i) of[width - 1][i * (width + 1)] = 1;
-    }
-};
-template <class T> constexpr Units<T> units;
+template <class T>
+constexpr auto units = [] {
+    std::array<std::array<T, small * small>, small> units{};
+    for (int32_t width = 1; width <= small; ++width)
+        for (int32_t i = 0; i < width; ++i) units[width - 1][i * (width + 1)] = 1;
+    return units;
+}();
 
 template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
 template <class T> void clearRow(Steps<T> row, int32_t elements) {
     if (row.stride == sizeof(T)) return clear(row.at, elements);
+#pragma GCC unroll 2
     for (; elements > 0; --elements) store(row.next(), T{});
 }
 
@@ -42,8 +41,8 @@ struct LoadIdentity {
                 one.step = shape.width + 1;
                 for (int32_t i = ones; i > 0; --i) store(one.next(), T{1});
             }
-        } else if (std::max(shape.width, shape.height) <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
-            copyMatrices(same<m>(Dense<const T>{units<T>.of[shape.width - 1]}.view(shape)), dst.view(shape), shape, count.objects);
+        } else if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
+            copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
         } else if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
             for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
                 T* one = view.member(k).base;
