@@ -41,7 +41,7 @@ template <class Kernel, class... Arguments>
 }
 
 template <class Kernel, class... Views>
-[[gnu::noinline]] vmkmStatusCode spreadMembers(int32_t count, Work work, Scratch scratch, Kernel kernel, const Views&... views) {
+[[gnu::noinline, gnu::cold]] vmkmStatusCode spreadMembers(int32_t count, Work work, Scratch scratch, Kernel kernel, const Views&... views) {
     const auto slice = [&](int32_t first, int32_t objects, void* memory) {
         return completed(kernel, objects, memory, views.from(first)...);
     };

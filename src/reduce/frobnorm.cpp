@@ -61,8 +61,8 @@ template <class X> struct FrobNorm {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
             if constexpr (elements == Elements::scattered) reduceScattered(results.base, objects, matrices, shape);
-            else if constexpr (!X::array && elements == Elements::strided && std::is_same_v<T, float>)
-                reduceOneApart(results.base, matrices.base, matrices.rowStride, matrices.elemStride, shape);
+            else if constexpr (!X::array && elements == Elements::strided)
+                return reduceOneApart(results.base, matrices.base, matrices.rowStride, matrices.elemStride, shape);
             else if (!reduceSmall<D, elements>(results.base, objects, matrices, shape))
                 reduceInRuns<D, elements>(results.base, objects, matrices, shape);
         };
@@ -73,9 +73,10 @@ template <class X> struct FrobNorm {
 private:
     // Takes everything in registers: a view would go through memory.
     template <class T>
-    [[gnu::noinline]] static void reduceOneApart(T* dst, const T* base, std::ptrdiff_t rowStride, std::ptrdiff_t elemStride, Shape shape) {
+    [[gnu::noinline]] static vmkmStatusCode reduceOneApart(T* dst, const T* base, int64_t rowStride, int64_t elemStride, Shape shape) {
         const Strided<const T> view{base, 0, rowStride, elemStride};
         if (!reduceSmall<Standard, Elements::strided>(dst, 1, view, shape)) reduceInRuns<Standard, Elements::strided>(dst, 1, view, shape);
+        return vmkmOk;
     }
 
     // Matrices that have an order of additions of their own; says whether they have.
@@ -139,19 +140,19 @@ private:
     template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
         const std::ptrdiff_t all = shape.elements();
         const bool inOrder = X::array && shape.width == 3 && shape.height == 3;
-        const auto sum = [=]<int members>(Constant<members>, std::ptrdiff_t k) {
-            const auto matrix = asVectors(view).member(k);
-            const auto one = [&](std::ptrdiff_t e) { return Square::of(loadWhole<Side<T, members>>(matrix.at(0, e))); };
-            const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
-            if (inOrder) return sumIn<T, inTurn>(9, one);
-            const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
-            return all % 2 ? ofTwos + one(all - 1) : ofTwos;
+        const auto sum = [=]<int members>(Constant<members>) {
+            return [=](std::ptrdiff_t k) {
+                const auto matrix = asVectors<Elements::scattered>(view).member(k);
+                const auto one = [&](std::ptrdiff_t e) { return Square::of(loadWhole<Side<T, members>>(matrix.at(0, e))); };
+                const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
+                if (inOrder) return sumIn<T, inTurn>(9, one);
+                const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
+                return all % 2 ? ofTwos + one(all - 1) : ofTwos;
+            };
         };
-        const auto ofOne = [=](std::ptrdiff_t k) { return sum(Constant<1>{}, k); };
         if (X::array && view.objStride == sizeof(T))  // elements of several members lie side by side
-            return reduceInGroups<Root>(
-                dst, count, [=](std::ptrdiff_t k) { return sum(Constant<fullLanes<T>>{}, k); }, ofOne);
-        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(ofOne(k)));
+            return reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}), sum(Constant<1>{}));
+        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(sum(Constant<1>{})(k)));
     }
 };
 

@@ -16,12 +16,12 @@ template <class X> struct L2Norm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
+        const auto reduce = []<Elements elements>(const auto&... call) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject>);
-            reduceVectors<Short<X, T, elements>, steps, Square, Root, elements>(length.length, results.base, objects, asVectors(vectors));
+            reduceVectors<Loop<Short<X, T, elements>, steps, Square, Root>, elements>(call...);
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));
+        return reduceMembers(count, work, reduce, length.length, dst, src.view(length));
     }
 };
 

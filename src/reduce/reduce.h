@@ -1,9 +1,6 @@
 #pragma once
-#include <array>
-#include <cstddef>
 #include <type_traits>
 
-#include "arithmetic/constants.h"
 #include "arithmetic/steps.h"
 #include "frame/road.h"
 #include "reduce/terms.h"
@@ -25,6 +22,12 @@ struct Root {
     template <class Value> static Value of(Value sum) { return squareRoot(sum); }
 };
 
+// Writes results where nothing may be aligned. They are no pointers: GCC need not read tables again after them.
+template <class Value, class T> [[gnu::always_inline]] inline void write(T* dst, const Value& value) {
+    typedef Value Anywhere __attribute__((aligned(1)));
+    *reinterpret_cast<Anywhere*>(dst) = value;
+}
+
 // Writes each member's result: `sumsOfGroup(k)` are the sums of the group of members from k on, `sumOfOne(k)` is that of member k.
 // `quick` ones may be so little work that the loop itself takes time.
 template <class Finish, bool quick = true, class T, class Group, class One>
@@ -33,10 +36,10 @@ template <class Finish, bool quick = true, class T, class Group, class One>
     std::ptrdiff_t k = 0;
     if constexpr (quick && std::is_same_v<Finish, Plain>) {
 #pragma GCC unroll 2
-        for (; k + lanes <= count; k += lanes) storeWhole(dst + k, Finish::of(sumsOfGroup(k)));
+        for (; k + lanes <= count; k += lanes) write(dst + k, Finish::of(sumsOfGroup(k)));
     }
-    for (; k + lanes <= count; k += lanes) storeWhole(dst + k, Finish::of(sumsOfGroup(k)));
-    for (; k < count; ++k) store(dst + k, Finish::of(sumOfOne(k)));
+    for (; k + lanes <= count; k += lanes) write(dst + k, Finish::of(sumsOfGroup(k)));
+    for (; k < count; ++k) write(dst + k, Finish::of(sumOfOne(k)));
 }
 // The same with sums that are formed one at a time: only the roots are taken together.
 template <class Finish, class T, class Sum>
@@ -47,14 +50,15 @@ template <class Finish, class T, class Sum>
     };
     if constexpr (std::is_same_v<Finish, Root>) reduceInGroups<Finish>(dst, count, ofGroup, sum);
     else
-        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Finish::of(sum(k)));
+        for (std::ptrdiff_t k = 0; k < count; ++k) write(dst + k, Finish::of(sum(k)));
 }
 
 // The orders in which sums add up their terms: tables beside the exports choose among them.
 
-// Of sums with three, four, five and six terms.
+// Of sums with three, four, five and six terms. Fewer are added to +0.
 template <Order three, Order four, Order five, Order six> struct ShortSums {
     template <class Value, std::size_t terms> [[gnu::always_inline]] static Value of(const std::array<Value, terms>& term) {
+        if constexpr (terms < 3) return terms == 1 ? Value{} + term[0] : Value{} + term[0] + term[terms - 1];
         if constexpr (terms == 3) return sum<three>(term);
         if constexpr (terms == 4) return sum<four>(term);
         if constexpr (terms == 5) return sum<five>(term);

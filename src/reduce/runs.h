@@ -48,16 +48,15 @@ template <int step, int partials, class Terms>
 }
 
 // Adds the `count` terms from term j on, one after the other; of groups, these are fewer than eight.
-template <class Terms, class Count>
-[[gnu::always_inline]] inline auto addInTurn(typename Terms::Value sum, const Terms& terms, std::ptrdiff_t j, Count count) {
+template <class Terms>
+[[gnu::always_inline]] inline auto addInTurn(typename Terms::Value sum, const Terms& terms, std::ptrdiff_t j, std::ptrdiff_t count) {
     const auto add = [&]<int n>(Constant<n>) __attribute__((always_inline)) {
         const auto row = terms.template row<n>(j);
         for (int c = 0; c < n; ++c) sum = sum + row[c];
         j += n;
     };
-    if constexpr (requires { Count::value; }) {
-        add(count);
-    } else if constexpr (Terms::group == 1) {
+    if constexpr (Terms::group == 1) {
+        if (__builtin_constant_p(count)) return withConstant<1, 7>(count, add), sum;
 #pragma GCC unroll 1
         for (; count > 0; --count) add(Constant<1>{});
     } else {
@@ -103,7 +102,7 @@ struct Wide {
             }
             total = sum<partialsOrder<float, lanes>()>(partial);
         }
-        for (; next < end; next += lanes) total = addInTurn(total, terms, next, Constant<lanes>{});
+        for (; next < end; next += lanes) total = addInTurn(total, terms, next, lanes);
         return addInTurn(total, terms, next, rest);
     }
 };

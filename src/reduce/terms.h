@@ -28,11 +28,16 @@ template <int length, class T> struct HeldVector {
     Matrix<const T> member(std::ptrdiff_t) const { return {elements.data(), 0, sizeof(T)}; }
 };
 
-// Of vectors, the pointers to the elements follow one another.
-template <class View> const View& asVectors(const View& view) { return view; }
-template <class T> Scattered<T> asVectors(Scattered<T> view) {
-    view.elemStep = 1;
-    return view;
+// Diagonals of matrices: the pointers to their elements are a step apart. Those of other vectors follow one another.
+template <class T> struct Diagonals : Scattered<T> {};
+
+// Only what says where vectors lie.
+template <Elements elements, class View> [[gnu::always_inline]] inline View asVectors(const View& v) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+    if constexpr (std::is_same_v<View, Diagonals<typename View::Element>>) return {v.elements, v.offset, v.objStride, 0, v.elemStep};
+    else if constexpr (elements == Elements::scattered) return {v.elements, v.offset, v.objStride, 0, 1};
+    else if constexpr (requires { v.objects; }) return {v.objects, 1, v.offset, 0, elements == Elements::adjacent ? size : v.elemStride};
+    else return {v.base, v.objStride, 0, elements == Elements::adjacent ? size : v.elemStride};
 }
 
 // With f(register) in each register.
@@ -77,7 +82,8 @@ template <class T, int length> struct GaplessRows {
     using Value = Vector<T, fullLanes<T>>;
 
     static constexpr bool fit(const Strided<const T>& view) { return view.objStride == length * sizeof(T); }
-    template <class View> static constexpr bool fit(const ForAll<View>&) { return true; }
+    static constexpr bool fit(const Tabled<const T>&) { return false; }
+    static constexpr bool fit(const HeldVector<length, T>&) { return true; }
 
     template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
         return loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
@@ -105,7 +111,7 @@ template <class T, int length, bool sideBySide> struct ColumnRows {
     using Value = Vector<T, fullLanes<T>>;
 
     static bool fit(const Scattered<const T>& view) { return view.objStride == sizeof(T); }
-    template <class View> static bool fit(const ForAll<View>&) { return true; }
+    static bool fit(const HeldVector<length, T>&) { return true; }
 
     template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
         if constexpr (sideBySide) return loadWhole<Value>(view.member(0).at(0, r));
@@ -120,6 +126,9 @@ template <class T, int length, bool sideBySide> struct ColumnRows {
 
 // What follows are the terms of sums: made of the elements of one operand or two, for one member or side by side for a group.
 
+struct Product {
+    template <class Value> static Value of(const Value& x, const Value& y) { return x * y; }
+};
 struct Square {
     template <class Value> static Value of(const Value& x) { return x * x; }
 };
