@@ -142,8 +142,8 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool inParts = !square && lanes == 2 && inner > 4 && most == lanes;
     constexpr Stepping inSteps = square || height || inner < lanes ? order : Stepping{lanes, lanes};
     constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
-    if constexpr (!height && small && !listed) {
-        constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
+    if constexpr (!height && small) {
+        constexpr int few = listed ? inner : lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
         if (extent.rows == few && extent.count > 1) {
             if (inner >= lanes && extent.stepped == few) return multiplyMembers<T, Array, inSteps, inner, most, few>(as, bs, ds, extent);
             if (inner < lanes || !extent.stepped) return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
