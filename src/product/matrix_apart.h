@@ -41,37 +41,32 @@ void multiplySideBySide(const ProductShape& shape, Inner inner, std::ptrdiff_t c
 }
 
 // Squares from order 3 on take less time one by one, their rows in registers. Where each element has a pointer, all of a is read before a
-// row is written, and a single one is read once. There, views are not copied: GCC would work out the places of all pointers before the
-// loop, more than there are registers.
+// row is written, and a single one is read once. There, views are not copied: they were written just now, in other pieces.
 template <class T, template <class> class Array, int n>
 void multiplySquares(bool startsWithFirst, std::ptrdiff_t count, const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds) {
     constexpr bool scattered = std::is_same_v<Array<T>, Scattered<T>>;
     const std::conditional_t<scattered, const Array<const T>&, Array<const T>> a = as, b = bs;
     const std::conditional_t<scattered, const Array<T>&, Array<T>> d = ds;
     using Factor = WholeRow<T, n>;
-    const auto read = [](T(&row)[n], const auto& from) __attribute__((always_inline)) {
-        for (int l = 0; l < n; ++l) row[l] = load(from.at(l));
-    };
-    for (std::ptrdiff_t k = 0; k < count;) {
-        T elements[scattered ? n : 1][n];
-        if (scattered) {
-            RowCursor from(a.member(k));
-            for (auto& row : elements) read(row, from), from.next();
+    T elements[n][n];
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        if (scattered && (!k || differ(a))) {
+            auto from = rowsOf<n>(a.member(k));
+            for (int i = 0; i < n; ++i, from.next())
+                for (int l = 0; l < n; ++l) elements[i][l] = load(from.at(l));
+            asm("" : "+m"(elements));  // in memory, for the sums need all registers
         }
-        do {
-            Factor factor[n];
-            RowCursor other(b.member(k)), from(a.member(k));
-            RowCursor to(d.member(k));
-            for (int l = 0; l < n; ++l, other.next()) factor[l] = Factor::gather([&](int j) { return other.at(j); });
-            for (int i = 0; i < n; ++i, from.next(), to.next()) {
-                auto& row = elements[scattered ? i : 0];
-                if (!scattered) read(row, from);
-                Factor sum = row[0] * factor[0];
-                if (!startsWithFirst) sum = Factor{} + sum;
-                for (int l = 1; l < n; ++l) sum = sum + row[l] * factor[l];
-                sum.scatter([&](int j) { return to.at(j); });
-            }
-        } while (++k < count && !(scattered && differ(a)));
+        Factor factor[n];
+        auto other = rowsOf<n>(b.member(k)), from = rowsOf<n>(a.member(k));
+        auto to = rowsOf<n>(d.member(k));
+        for (int l = 0; l < n; ++l, other.next()) factor[l] = Factor::gather([&](int j) { return other.at(j); });
+        for (int i = 0; i < n; ++i, from.next(), to.next()) {
+            const auto term = [&](int l) { return (scattered ? elements[i][l] : load(from.at(l))) * factor[l]; };
+            Factor sum = term(0);
+            if (n > 3 && sizeof(T) == 4 && !startsWithFirst) sum = Factor{} + sum;  // the others always do
+            for (int l = 1; l < n; ++l) sum = sum + term(l);
+            sum.scatter([&](int j) { return to.at(j); });
+        }
     }
 }
 
@@ -82,11 +77,10 @@ template <class T, template <class> class Array>
     constexpr int lanes = fullLanes<T>;
     const int inner = shape.inner;
     const auto [least, most] = std::minmax({shape.rows, inner, shape.columns});
-    const auto multiplySquares = [&](auto n) {
-        product::multiplySquares<T, Array, n>(&shape.orders == &firstProductFirst, count, a, b, d);
-    };
     const bool quickTogether = scattered && lanes == 4 && count >= lanes;
-    if (least == most && !quickTogether && withConstant<3, 6>(inner, multiplySquares)) return;
+    if (least == most && !quickTogether &&
+        withConstant<3, 6>(inner, [&](auto n) { multiplySquares<T, Array, n>(&shape.orders == &firstProductFirst, count, a, b, d); }))
+        return;
     // Copies do not pay where each element is used once.
     if (most * std::ptrdiff_t{inner} > mostScattered || (scattered ? count == 1 && least == 1 && inner > 6 : least > 6)) {
         for (std::ptrdiff_t k = 0; k < count; ++k)

@@ -119,7 +119,7 @@ template <int inner, class A, class B, class D>
             for (int j = 0; j < 3; ++j) factor[l].part[j] = loadWhole<Two>(b.member(k).at(2 * l, j));
         WholeRow<double, 3> last, row;
         for (int r = 0; r < 2; ++r) last.part[r] = Two{load(b.member(k).at(inner - 1, r)), load(b.member(k).at(inner - 1, r + 1))};
-        RowCursor from(a.member(k)), to(d.member(k));
+        auto from = rowsOf<inner>(a.member(k)), to = rowsOf<inner>(d.member(k));
         for (std::ptrdiff_t i = 0; i < rows; ++i, from.next(), to.next()) {
             const auto sums = sumOfKnown<double, inTurn, inner / 2>([&](int l) __attribute__((always_inline)) {
                 return Two(_mm_loadh_pd(_mm_load_sd(from.at(2 * l)), from.at(2 * l + 1))) * factor[l];
@@ -142,8 +142,8 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr bool inParts = !square && lanes == 2 && inner > 4 && most == lanes;
     constexpr Stepping inSteps = square || height || inner < lanes ? order : Stepping{lanes, lanes};
     constexpr bool small = inner <= 4 && most <= 4, listed = std::is_same_v<Array<T>, Tabled<T>>;
-    if constexpr (!height && small && !listed) {
-        constexpr int few = lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
+    if constexpr (!height && small) {
+        constexpr int few = listed ? inner : lanes == 2 && inner == 2 && most == 2 ? 2 : 1;  // rows: less work than a loop over them
         if (extent.rows == few && extent.count > 1) {
             if (inner >= lanes && extent.stepped == few) return multiplyMembers<T, Array, inSteps, inner, most, few>(as, bs, ds, extent);
             if (inner < lanes || !extent.stepped) return multiplyMembers<T, Array, order, inner, most, few>(as, bs, ds, extent);
@@ -170,18 +170,18 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
         const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
-            for (std::ptrdiff_t k = 0; k < count; ++k) {
+            for (std::ptrdiff_t k = 0, left = count; left > 0; ++k, --left) {  // an instruction less than up to `count`
                 for (std::ptrdiff_t j = 0; j < (inParts ? all : 1); j += most) {
                     const std::ptrdiff_t first = inParts ? std::min(j, all - most) : 0;  // the last ones overlap those before
                     WholeRow<T, most> factor[inner];
                     if (transposed) loadRows<true>(factor, columnsFrom(first, b.member(k)), columns);
                     else loadRows<false>(factor, columnsFrom(first, b.member(k)), columns);
-                    RowCursor<decltype(a.member(k)), inner> from{a.member(k)};
-                    RowCursor to(columnsFrom(first, d.member(k)));
+                    auto from = rowsOf<inner>(a.member(k));
+                    T* to = columnsFrom(first, d.member(k)).base;
                     const auto multiplyNext = [&]<Stepping by>() __attribute__((always_inline)) {
                         const auto term = [&](int l) __attribute__((always_inline)) { return load(from.at(l)) * factor[l]; };
-                        sumOfKnown<T, by, inner>(term).store(to.at(0), columns);
-                        from.next(), to.next();
+                        sumOfKnown<T, by, inner>(term).store(to, columns);
+                        from.next(), to = shifted(to, d.rowStride);
                     };
                     if constexpr (square && inner == 4 && lanes == 4) {
                         if (a.elemStride == sizeof(T)) multiply4x4<false>(a.member(k), factor, d.member(k));

@@ -72,8 +72,9 @@ template <int width, class T> [[gnu::noinline]] void multiplyPart(Stepping by, c
 
 // One element after the other.
 template <class T, class A, class B, class D> void multiplyEachElement(const ProductShape& shape, const A& a, const B& b, const D& d) {
+    constexpr bool scattered = !std::is_same_v<A, Matrix<const T>>;  // then all sums are in turn
     for (int i = 0; i < shape.rows; ++i)
-        withSum<T>(shape.orders.of(i, shape.rows), [&](const auto& sum) {
+        withSum<T>(scattered ? inTurn : shape.orders.of(i, shape.rows), [&](const auto& sum) {
             for (int j = 0; j < shape.columns; ++j)
                 store(d.at(i, j), sum(shape.inner, [&](std::ptrdiff_t k) { return load(a.at(i, k)) * load(b.at(k, j)); }));
         });

@@ -4,7 +4,7 @@
 namespace vmkm::product {
 
 // The rows of a matrix, one after the other. Of each, elements 0 to length - 1 are used.
-template <class M, int length = 9> struct RowCursor {
+template <class M, int length> struct RowCursor {
     M matrix;
     int i = 0;
 
@@ -15,20 +15,17 @@ template <class M, int length = 9> struct RowCursor {
 // times for free. Up to three elements need the first one only. If GCC saw through that, it would keep an address for each element of the
 // matrix, and run out of registers.
 template <class T, int length> struct RowCursor<Matrix<T>, length> {
-    T *first, *second;
-    std::ptrdiff_t elemStride, rowStride;
+    Matrix<T> matrix;
+    std::ptrdiff_t elemStride = inOwnRegister(matrix.elemStride);
+    T* second = inOwnRegister(shifted(matrix.base, elemStride));
 
-    [[gnu::always_inline]] explicit RowCursor(const Matrix<T>& m) : elemStride(inOwnRegister(m.elemStride)), rowStride(m.rowStride) {
-        start(m.base);
-    }
     [[gnu::always_inline]] T* at(int j) const {
-        return length > 3 && j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(first, j * elemStride);
+        return length > 3 && j % 4 ? shifted(second, (j - 1) * elemStride) : shifted(matrix.base, j * elemStride);
     }
-    [[gnu::always_inline]] void next() { start(inOwnRegister(shifted(first, rowStride))); }
-
-private:
-    [[gnu::always_inline]] void start(T* row) { first = row, second = inOwnRegister(shifted(row, elemStride)); }
+    [[gnu::always_inline]] void next() {
+        matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)), second = inOwnRegister(shifted(matrix.base, elemStride));
+    }
 };
-template <class M> RowCursor(const M&) -> RowCursor<M>;
+template <int length, class M> [[gnu::always_inline]] inline auto rowsOf(const M& matrix) { return RowCursor<M, length>{matrix}; }
 
 }  // namespace vmkm::product

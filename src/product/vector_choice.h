@@ -14,6 +14,8 @@ template <class T, class A, class X, bool hasAdded, Sums sums, bool isApart, cla
 
 public:
     [[gnu::always_inline]] static void multiply(const Operands& given, int count, const VectorShape& shape) {
+        if constexpr (isApart && array && !A::array && !hasAdded)  // as if each had its matrix: a copy of a single one takes longer
+            if (count < 4) return VectorProducts<T, X, X, hasAdded, sums, true, Operands>::multiply(given, count, shape);
         const int terms = shape.terms, results = shape.results;
         // How many results are summed like the first ones, in pairs of objects and in the last one of an odd number.
         const bool alike = sums.others == Summing::oneByOne || sums.areSquares(terms, results) || terms < 4;

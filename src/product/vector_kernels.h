@@ -97,6 +97,12 @@ private:
     }
 };
 
+// The same vectors: where each element has a pointer, GCC knows that the pointers are adjacent.
+template <class View> [[gnu::always_inline]] inline View asVectors(View view) {
+    if constexpr (requires { view.elemStep; }) view.elemStep = 1;
+    return view;
+}
+
 constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 
 // The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
@@ -131,10 +137,10 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
     const int results = known ? known : shape.results;
-    const auto a = each.matrix ? asArray(o.a) : o.a;                                      // copies stay in registers
-    const auto x = each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x;  // other matrices may share one
-    const auto b = o.b;
-    const auto d = asArray(o.d);
+    const auto a = each.matrix ? asArray(o.a) : o.a;                                                 // copies stay in registers
+    const auto x = asVectors(each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x);  // other matrices may share one
+    const auto b = asVectors(o.b);
+    const auto d = asVectors(asArray(o.d));
 
     const auto blocks = [&] {
         if constexpr (!each.matrix) return blocksOf<T>(a.member(0), terms, results);
@@ -191,14 +197,14 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
 template <class T, RowOrders orders, int terms, int known, bool hasAdded, class Operands>
 [[gnu::noinline, gnu::flatten]] int multiplyRows(const Operands& o, int count, const VectorShape& shape, [[maybe_unused]] int usual) {
     const auto a = o.a;
-    const auto x = o.x;
-    const auto b = o.b;
-    const auto d = asArray(o.d);
+    const auto x = asVectors(o.x);
+    const auto b = asVectors(o.b);
+    const auto d = asVectors(asArray(o.d));
     for (int k = 0; k < count; ++k) {
         T vector[terms];
-        const RowCursor from(x.member(k));
+        const auto from = rowsOf<terms>(x.member(k));
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(j));
-        RowCursor row(a.member(k));
+        auto row = rowsOf<terms>(a.member(k));
         const auto added = b.member(k);
         const auto to = d.member(k);
         const auto next = [&]<bool own>(int i) __attribute__((always_inline)) {

@@ -48,9 +48,9 @@ template <class T, Summing summing, Each each, Adjacent adjacent, class Operands
         const Place place = k % 2 ? Place::second : k == count - 1 ? Place::last : Place::first;
         const int end = place == Place::last ? inLast : inPairs;
         const auto matrix = o.a.member(k);
-        const auto vector = o.x.member(k);
-        const auto added = o.b.member(k);
-        const auto to = o.d.member(k);
+        const auto vector = asVectors(o.x).member(k);
+        const auto added = asVectors(o.b).member(k);
+        const auto to = asVectors(o.d).member(k);
         const auto block = [&]<int size>(int i) __attribute__((always_inline)) {
             using Column = WholeRow<T, size>;
             Column totals;
