@@ -30,8 +30,7 @@ template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int 
         least = choose(size < least, size, least), most = larger(size, most);
     }
     const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>)), first = all & -all;
-    if (!all) return vmkmOk;
-    return first & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
+    return first & failures ? vmkmErrNoConvergence : first ? vmkmErrSingularMatrix : vmkmOk;
 }
 
 template <class T, class Source, class... Vectors>
@@ -89,16 +88,17 @@ template <class Real, class Source, class Values, class... Vectors>
         scaledBack[j] = result(values[j] * unit);
         for (int i = 0; i < n && sizeof...(vectors) > 0; ++i) a.set(j, i, result(a(j, i)));
     }
-    for (int l = 0; l < objects; ++l) {
+    const auto write = [&](int l, auto result, auto... vector) {  // by value: copies stay in registers
         const auto number = [l](const Real* list) { return load(reinterpret_cast<const T*>(list) + l); };
         for (int j = 0; j < n; ++j) {
-            store(results[l].at(0, j), number(scaledBack + j));
+            store(result.at(0, j), number(scaledBack + j));
             if constexpr (sizeof...(vectors) > 0) {
-                const Real* const vector = a.row(static_cast<int>(number(places + j)));
-                for (int i = 0; i < n; ++i) (store(vectors[l].at(i, j), number(vector + i)), ...);
+                const Real* const from = a.row(static_cast<int>(number(places + j)));
+                for (int i = 0; i < n; ++i) (store(vector.at(i, j), number(from + i)), ...);
             }
         }
-    }
+    };
+    for (int l = 0; l < objects; ++l) write(l, results[l], vectors[l]...);
     return statusOf(n, values, objectsIn(failed));
 }
 
