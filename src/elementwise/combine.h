@@ -34,7 +34,7 @@ template <class Op, class View, class X, class... Y>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y&... y) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     if constexpr ((isMatrix<Y> && ...)) {
-        if (elementsFollow(x, size)) return combineTransposed<true>(Swapped<Op>{op}, shape, count, dst, y..., x);
+        if (elementsFollow(x, size)) return combineTransposed<true>(swapped(op), shape, count, dst, y..., x);
         if ((elementsFollow(y, size) && ...)) return combineTransposed<true>(op, shape, count, dst, x, y...);
     }
     combineTransposed<false>(op, shape, count, dst, x, y...);
@@ -102,15 +102,10 @@ template <class Op, class Extent> struct Combine {
     Extent extent;
 
     template <class View, class... Sources>
-    [[gnu::always_inline]] void operator()(int32_t count, void*, const View& dst, const Sources&... source) const {
+    [[gnu::always_inline]] void operator()(auto count, void*, const View& dst, const Sources&... source) const {
         if constexpr (byElement<View>) combineScattered(Op{}, extent, count, dst, source...);
-        else combineSlice(Op{}, extent, count, dst, source...);
-    }
-    template <class View, class... Sources>
-    [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const View& dst, const Sources&... source) const {
-        if constexpr (byElement<View>) return combineScattered(Op{}, extent, 1, dst, source...);
-        else {
-            if (combineWhole(Op{}, extent, 1, dst, source...)) return;
+        else if constexpr (std::is_same_v<decltype(count), int32_t>) combineSlice(Op{}, extent, count, dst, source...);
+        else if (!combineWhole(Op{}, extent, 1, dst, source...)) {
             if constexpr (std::is_same_v<Extent, const Shape>)
                 if (dst.elemStride == sizeof(typename View::Element) && (areLines(source) && ...) &&
                     !(elementsFollow(source, dst.elemStride) && ...))

@@ -7,13 +7,17 @@
 // a store might change what a reference refers to.
 namespace vmkm::elementwise {
 
+// Of what is not marked as a single one: a list, known as an array. All else stays itself, for GCC makes slower loops of a copy.
+template <class Source> const Source& listed(const Source& source) { return source; }
+template <class T> Tabled<T> listed(const Tabled<T>& array) { return asArray(array); }
+
 // A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
 template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    return [ row, at = held(row, asArray(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+    return [ row, at = held(row, listed(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
         else return row.repeat(at(k));
     };
@@ -30,7 +34,7 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
             for (; count > Row::members; count -= 2 * Row::members) next(), next();
         for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
-    (held(row, asArray(to)), held(row, asArray(from))...);  // single ones are marked
+    (held(row, listed(to)), held(row, listed(from))...);
 }
 
 // The loops for rows of 0, 1, 2 ... elements, then for those of 1, 2, 3 ... registers: a constant where there are few, and in matrices for

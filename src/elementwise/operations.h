@@ -30,6 +30,8 @@ template <class Op> struct Swapped {
     Op op;
     auto operator()(auto y, auto x) const { return op(x, y); }
 };
+inline Sum swapped(Sum sum) { return sum; }
+auto swapped(auto op) { return Swapped{op}; }
 inline SignedSum merged(Sum) { return {0}; }
 inline SignedSum merged(Difference) { return {INT32_MIN}; }
 auto merged(auto op) { return op; }

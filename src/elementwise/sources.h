@@ -87,8 +87,7 @@ template <class View> auto rowsOf(const Numbers<View, true>& one) {
 
 // The rows of the first member, as members.
 template <class Source> auto rowsOfFirst(const Source& source) {
-    if constexpr (isShared<Source>) return rowsOfFirst(source.source);
-    else if constexpr (isMatrix<Source>) return Source{source.base, source.rowStride, 0, source.elemStride};
+    if constexpr (isMatrix<Source>) return Strided{unmarked(source).base, unmarked(source).rowStride, 0, unmarked(source).elemStride};
     else return source;
 }
 

@@ -124,7 +124,8 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
                 const auto results = [ op, ... row = source(k) ](int r) __attribute__((always_inline)) {
                     return op(part(row, r, Whole::first(r))...);
                 };
-                transposed<width, height, Whole>(results).store(dst(k));
+                // Of many elements, GCC would keep the address of each register's place, in memory.
+                transposed<width, height, Whole>(results).store(elements > 16 ? inOwnRegister(dst(k)) : dst(k));
             } else
                 forEachConstant<together>([&](auto i) __attribute__((always_inline)) {
                     combineMixed<width, height>(row, op, dst(k + i), source(k + i)...);
@@ -147,10 +148,9 @@ template <bool mixed, int... shapes, class Op, class View, class... Sources>
         if constexpr (strided<View> && std::max(width, height) <= (mixed ? 2 : 3))
             if (count > 1 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), stored, 2) && ...))))
                 loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
-        return true;
     };
     const int digits = shape.width * 10 + shape.height;
-    (void)((digits == shapes && choose.template operator()<shapes / 10, shapes % 10>()) || ...);
+    ((digits == shapes ? choose.template operator()<shapes / 10, shapes % 10>() : void()), ...);
     return loop;
 }
 
