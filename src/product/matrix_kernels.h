@@ -170,7 +170,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
         const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
-            for (std::ptrdiff_t k = 0, left = count; left > 0; ++k, --left) {  // an instruction less than up to `count`
+            for (std::ptrdiff_t k = 0, left = count; left > 0; ++k, --left) {  // counting down takes an instruction less
                 for (std::ptrdiff_t j = 0; j < (inParts ? all : 1); j += most) {
                     const std::ptrdiff_t first = inParts ? std::min(j, all - most) : 0;  // the last ones overlap those before
                     WholeRow<T, most> factor[inner];
