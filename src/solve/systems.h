@@ -103,8 +103,8 @@ template <class Solver, Elements elements, class Factors, class... M>
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class Size, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, CountOf<X> many, const Limit& limit, Scratch scratch,
                                                           const Views&... views) {
-    const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix)
-        __attribute__((always_inline)) {
+    const auto kernel = [size = X::array ? inOwnRegister(size) : size]<Elements how>(  // stored as one: so GCC reads a shape
+        auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix) __attribute__((always_inline)) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         if constexpr (shared) {
