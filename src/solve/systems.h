@@ -92,7 +92,7 @@ struct RowsInOrder {
 };
 
 template <class Solver, Elements elements, class Factors, class... M>
-[[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
+[[gnu::noinline]] void loadShared(int order, Factors& __restrict factors, const M&... matrix) {
     constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors[0])>>;
     withConstant<1, largestKnown>(
         order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
