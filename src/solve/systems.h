@@ -28,7 +28,7 @@ template <class Real, class Members, class Order>
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
-    static constexpr int largestOwn = 4;
+    static constexpr int largestOwn = haveOneMatrix || sizeof(T) == 4 ? 4 : largestKnown;  // there, floats gain less
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     void* memory;
     const Shared* shared = nullptr;
