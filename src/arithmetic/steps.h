@@ -27,12 +27,12 @@ template <class T, int partials> constexpr auto partialsOrder() {
 // Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
-template <class T, int step, int partials> struct SteppedSum {
+template <class T, int step, int partials, bool mostlyShort = false> struct SteppedSum {
     template <class Term>
     [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
-        if (count >= step) {
+        if (mostlyShort ? __builtin_expect(count >= step, false) : count >= step) {  // GCC prepares a likely loop for nothing
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
@@ -42,7 +42,7 @@ template <class T, int step, int partials> struct SteppedSum {
         return total;
     }
 };
-template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
+template <class T, Stepping by, bool mostlyShort = false> inline constexpr SteppedSum<T, by.step, by.partials, mostlyShort> sumIn;
 
 // The same of n terms, a constant: what the order makes of them needs no loop. The terms are formed one partial sum after the other, which
 // needs fewer registers.
@@ -63,7 +63,7 @@ template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline
 // The same of one object, or of several side by side: then the partial sums are formed one after the other, which needs fewer registers.
 template <Stepping by, class Real, class Term>
 [[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
-    if constexpr (lanesOf<Real> == 1) return sumIn<Real, by>(count, term, start);
+    if constexpr (lanesOf<Real> == 1) return sumIn<Real, by, true>(count, term, start);
     const std::ptrdiff_t whole = count - count % by.step;
     const auto partial = [&](int l) __attribute__((always_inline)) {
         Real sum = l ? Real{} : start;

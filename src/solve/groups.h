@@ -60,8 +60,9 @@ template <class Matrices, class Members, class Height, class Width>
 // Row i goes to row place(i), a number or a function of the member.
 template <class Matrices, class Members, class Height, class Width, class Row>
 [[gnu::always_inline]] inline void storeMatrices(Matrices& a, const Members& to, Height height, Width width, const Row& place) {
+    const std::conditional_t<Members::elements == Elements::strided, Members, const Members&> own = to;  // strides stay in registers
     forEachBelow(
-        height, [&](auto i) __attribute__((always_inline)) { storeRow(a[i], to, place(i), lengthOf(i, width)); });
+        height, [&](auto i) __attribute__((always_inline)) { storeRow(a[i], own, place(i), lengthOf(i, width)); });
 }
 
 template <class Real, class Matrices> Real largestElement(Matrices& a, int height, int width) {

@@ -48,7 +48,10 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
             if (isTrusted(static_cast<T>(determinant), largest)) storeSquares(inverse, destination);
         } else if constexpr (n == 4) {
             const auto accept = [&](const Real& det) __attribute__((always_inline)) { return isTrusted(det, largestOf(a)); };
-            const auto store = [&](int i, const Real* row) __attribute__((always_inline)) { storeRow<n>(row, destination, i); };
+            const auto store = [&](int i, const Real* row) __attribute__((always_inline)) {
+                if constexpr (Source::lanes > 1) storeRow<n>(row, destination, i);
+                else forEachConstant<n>([&](auto j) { vmkm::store(destination[0].at(i, j), row[j]); });  // a loop leaves the row in memory
+            };
             invert4(a, accept, store);
         } else {
             const Real largest = largestOf(a);
@@ -62,29 +65,24 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
     template <int n, class Source, class Destination>
         requires(n == 1 || n > 4)
-    unsigned operator()(Constant<n>, bool, const Source& source, const Destination& destination) const {
+    unsigned operator()(Constant<n> order, bool, const Source& source, const Destination& destination) const {
         using Real = Side<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         Index<Real> rows[n];
         const unsigned out = objectsIn(invertWithColumns(a, inverse, rows));
-        if (!out)
-            storeMatrices(inverse, destination, Constant<n>{}, Constant<n>{},
-                          [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
+        if (!out) storeMatrices(inverse, destination, order, order, [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
         return out;
     }
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
-        const auto byElimination = [&] { return invertByElimination<T>(n, careful, memory, source, destination); };
+        [[maybe_unused]] SquareOf<T, 4> a, inverse;
         if constexpr (inDouble<4, Source::lanes>)
-            if (n == 4) {  // elimination judges, as for arrays
-                SquareOf<T, 4> a, inverse;
-                loadSquares(a, source);
-                const unsigned out = byElimination();
-                if (!out && std::abs(invert4InDouble(a, inverse).first) > 0) storeSquares(inverse, destination);
-                return out;
-            }
-        return byElimination();
+            if (n == 4) loadSquares(a, source);
+        const unsigned out = invertByElimination<T>(n, careful, memory, source, destination);
+        if constexpr (inDouble<4, Source::lanes>)  // there elimination only judges, as for arrays
+            if (n == 4 && !out && std::abs(invert4InDouble(a, inverse).first) > 0) storeSquares(inverse, destination);
+        return out;
     }
 };
 

@@ -81,7 +81,7 @@ template <class Value, class Accept, class Finish>
     const auto finishRow = [&]<unsigned columns>(const Minors<Value, 4, columns>& minors) __attribute__((always_inline)) {
         constexpr int i = std::countr_one(columns);
         Value row[4];
-        for (int j = 0; j < 4; ++j) row[j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal);
+        forEachConstant<4>([&](auto j) { row[j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal); });
         finish(i, row);
     };
     finishRow(expanded<1, Expansion("0-1+2")>(a, on23));

@@ -28,7 +28,7 @@ template <class Real, class Members, class Order>
 template <class Solver, class T, class Shared> struct Systems : Algorithm<T, vmkmOk> {
     static constexpr bool haveOneMatrix = !std::is_void_v<Shared>;
     static constexpr int largestInGroups = haveOneMatrix ? Algorithm<T, vmkmOk>::largestInGroups : largestInBuffer;
-    static constexpr int largestOwn = 4;
+    static constexpr int largestOwn = haveOneMatrix || sizeof(T) == 4 ? 4 : largestKnown;  // there, floats gain less
     static constexpr bool plainlyFirst = true;  // it divides, groups may multiply by reciprocals that overflow
     void* memory;
     const Shared* shared = nullptr;
@@ -92,7 +92,7 @@ struct RowsInOrder {
 };
 
 template <class Solver, Elements elements, class Factors, class... M>
-[[gnu::noinline]] void loadShared(int order, Factors& factors, const M&... matrix) {
+[[gnu::noinline]] void loadShared(int order, Factors& __restrict factors, const M&... matrix) {
     constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors[0])>>;
     withConstant<1, largestKnown>(
         order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
@@ -103,8 +103,8 @@ template <class Solver, Elements elements, class Factors, class... M>
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class Size, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode solveSystems(Size size, CountOf<X> many, const Limit& limit, Scratch scratch,
                                                           const Views&... views) {
-    const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix)
-        __attribute__((always_inline)) {
+    const auto kernel = [size = X::array ? inOwnRegister(size) : size]<Elements how>(  // stored as one: so GCC reads a shape
+        auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix) __attribute__((always_inline)) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         if constexpr (shared) {
