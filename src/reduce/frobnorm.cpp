@@ -104,8 +104,8 @@ private:
                        if constexpr (n == 6 && std::is_same_v<T, float>)
                            if (!gapless && view.objStride % 16 == 0 && view.rowStride % 16 == 0)
                                return inOrder(AlignedOfOrder6{}, view.rowStride);
-                       if (n == 6 && gapless) inOrder(OfOrder<T, n>{}, n * sizeof(T));  // a constant is faster
-                       else inOrder(OfOrder<T, n>{}, view.rowStride);
+                       if ((n == 6 || (n == 5 && std::is_same_v<T, float>)) && gapless) inOrder(OfOrder<T, n>{}, n * sizeof(T));
+                       else inOrder(OfOrder<T, n>{}, view.rowStride);  // slower than a constant
                    });
         } else {
             if (square && shape.width == 3) return inOrder(Order3{}, view.rowStride), true;
