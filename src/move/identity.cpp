@@ -36,10 +36,11 @@ struct LoadIdentity {
         if constexpr (std::is_same_v<D, PerElement>) {
             for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
                 auto each = row(view.member(k), 0), one = each;
-#pragma GCC unroll 4
-                for (std::ptrdiff_t left = shape.elements(); left > 0; --left) store(each.next(), T{});
                 one.step = shape.width + 1;
-                for (int32_t i = ones; i > 0; --i) store(one.next(), T{1});
+                for (int32_t i = 0; i < shape.height; ++i) {  // pointers may repeat: each row is complete before the next
+                    for (int32_t left = shape.width; left > 0; --left) store(each.next(), T{});
+                    if (i < ones) store(one.next(), T{1});
+                }
             }
         } else if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
             copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
