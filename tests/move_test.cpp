@@ -206,6 +206,11 @@ TEST(LoadIdentity, OverlappingRowsAreCompleteOneByOne) {
     std::vector<float> expected(23, 0);
     expected[0] = expected[3] = expected[21] = 1;  // the others are cleared by the next row
     EXPECT_EQ(dst, expected);
+
+    float a = 5, b = 5;
+    float* shared[] = {&a, &b, &a, &b};  // both rows
+    EXPECT_EQ(vmkmLoadIdentity_ma_32f_P(shared, 0, 4, 2, 2, 1), vmkmOk);
+    EXPECT_EQ(std::pair(a, b), std::pair(0.f, 1.f));
 }
 
 // Arguments that are all bad at first.
