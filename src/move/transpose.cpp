@@ -166,8 +166,7 @@ template <class Source, class Target>
 template <class Source, class Target>
 [[gnu::noinline]] void transposeOthers(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
     const auto ofOrder = [&]<int n>(Constant<n>) {
-        transposeEach(src, dst, count,
-                      [](const auto& from, const auto& to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
+        transposeEach(src, dst, count, [](auto from, auto to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
     };
     if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
