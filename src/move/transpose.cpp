@@ -163,25 +163,26 @@ template <class Source, class Target>
     _mm_sfence();  // the caller's later stores come after the streamed ones
 }
 
-// The exports below use it for two strided operands, and for two with a pointer per object.
 template <class Source, class Target>
-[[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
-    using T = typename Target::Element;
-    constexpr std::ptrdiff_t small = 1024;  // bytes, up to which the processor keeps ahead by itself
-    constexpr std::ptrdiff_t size = sizeof(T);
-
-    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest<Source> &&
-        src.rowStride == shape.width * size && dst.rowStride == shape.height * size)
-        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest<Source> - 1) + shape.width - 2](src, dst, count);
+[[gnu::noinline]] void transposeOthers(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
     const auto ofOrder = [&]<int n>(Constant<n>) {
-        transposeEach(src, dst, count,
-                      [](const auto& from, const auto& to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
+        transposeEach(src, dst, count, [](auto from, auto to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
     };
     if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    if (shape.elements() * size <= small)
+    if (shape.elements() * sizeof(typename Target::Element) <= 1024)  // up to here the processor keeps ahead by itself
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
     transposeLargeMatrices(src, dst, shape, count, streamed);
+}
+
+// The exports below use it for two strided operands, and for two with a pointer per object.
+template <class Source, class Target>
+[[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
+    constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
+    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest<Source> &&
+        src.rowStride == shape.width * size && dst.rowStride == shape.height * size)
+        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest<Source> - 1) + shape.width - 2](src, dst, count);
+    transposeOthers(src, dst, shape, count, streamed);  // apart, which leaves the small ones without a stack frame
 }
 template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
 template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
