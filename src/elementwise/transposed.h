@@ -124,8 +124,7 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
                 const auto results = [ op, ... row = source(k) ](int r) __attribute__((always_inline)) {
                     return op(part(row, r, Whole::first(r))...);
                 };
-                // Of many elements, GCC would keep the address of each register's place, in memory.
-                transposed<width, height, Whole>(results).store(elements > 16 ? inOwnRegister(dst(k)) : dst(k));
+                transposed<width, height, Whole>(results).store(elements > 16 ? inOwnRegister(dst(k)) : dst(k));  // else addresses spill
             } else
                 forEachConstant<together>([&](auto i) __attribute__((always_inline)) {
                     combineMixed<width, height>(row, op, dst(k + i), source(k + i)...);
@@ -139,18 +138,19 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
 // The loop for matrices of one of these shapes, whose digits are width and height; others have none.
 template <bool mixed, int... shapes, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline auto smallLoopFor(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const Shape stored = shape.transposed();
+    const std::ptrdiff_t size = sizeof(typename View::Element), row = size * shape.width, column = size * shape.height;
     decltype(&combineSmall<2, 2, 1, mixed, Op, View, Sources...>) loop = nullptr;
-    if (std::max(shape.width, shape.height) > 9 || !isRow(dst, shape)) return loop;
-    if (!((isRow(source, shape) || isRow(source.transposed(), stored)) && ...)) return loop;
+    if (std::max(shape.width, shape.height) > 9 || !rowsFollow(dst, row)) return loop;
+    bool plain = false;  // the first source is transposed
+    if (!((std::exchange(plain, mixed) ? rowsFollow(source, row) : elementsFollow(source, column)) && ...)) return loop;
     const auto choose = [&]<int width, int height>() __attribute__((always_inline)) {
         loop = &combineSmall<width, height, 1, mixed, Op, View, Sources...>;
         if constexpr (strided<View> && std::max(width, height) <= (mixed ? 2 : 3))
-            if (count > 1 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), stored, 2) && ...))))
+            if (count > 1 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), shape.transposed(), 2) && ...))))
                 loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
     };
     const int digits = shape.width * 10 + shape.height;
-    ((digits == shapes ? choose.template operator()<shapes / 10, shapes % 10>() : void()), ...);
+    (void)((digits == shapes && (choose.template operator()<shapes / 10, shapes % 10>(), true)) || ...);
     return loop;
 }
 
