@@ -21,8 +21,9 @@ constexpr auto units = [] {
     return units;
 }();
 
-template <class T> void clearRow(Steps<T> row, std::ptrdiff_t elements) {
-    if (row.stride == sizeof(T)) return void(std::memset(static_cast<void*>(row.at), 0, elements * sizeof(T)));
+template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
+template <class T> void clearRow(Steps<T> row, int32_t elements) {
+    if (row.stride == sizeof(T)) return clear(row.at, elements);
 #pragma GCC unroll 2
     for (; elements > 0; --elements) store(row.next(), T{});
 }
@@ -34,20 +35,19 @@ struct LoadIdentity {
         const int32_t ones = std::min(shape.width, shape.height);
         if constexpr (std::is_same_v<D, PerElement>) {
             for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                auto each = row(view.member(k), 0), one = Entries<T>{each.at, shape.width + 1, each.offset};
-                for (int32_t i = ones; i > 0; --i) {  // pointers may repeat: each row is complete before the next
-#pragma GCC unroll 2
+                auto each = row(view.member(k), 0), one = each;
+                one.step = shape.width + 1;
+                for (int32_t i = 0; i < shape.height; ++i) {  // pointers may repeat: each row is complete before the next
                     for (int32_t left = shape.width; left > 0; --left) store(each.next(), T{});
-                    store(one.next(), T{1});
+                    if (i < ones) store(one.next(), T{1});
                 }
-                for (auto left = std::ptrdiff_t{shape.height - ones} * shape.width; left > 0; --left) store(each.next(), T{});
             }
         } else if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
             copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
         } else if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
             for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
                 T* one = view.member(k).base;
-                clearRow(Steps<T>{one, size}, shape.elements());
+                clear(one, shape.elements());
                 for (int32_t i = ones; i > 0; --i, one += shape.width + 1) store(one, T{1});
             }
         } else {
