@@ -22,12 +22,13 @@ float determinant(Matrix4 m) {
 }
 
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
-    const Adjugate4 adjugate{RowPairs(Matrix4(src).row)};
-    const bool singular = std::abs(adjugate.determinant) < 0x1p-119 || adjugate.isRoundingError();
-    if (det.base) det = singular ? 0 : static_cast<float>(adjugate.determinant);
+    Matrix4 m = src;
+    const Determinant4 determinant(inPairs(m.row));
+    const bool singular = std::abs(determinant.value) < 0x1p-119 || determinant.isRoundingError();
+    if (det.base) det = singular ? 0 : static_cast<float>(determinant.value);
     if (singular) return vmkmErrSingularMatrix;
-    const Inverse4 inverse(adjugate);
-    dst = {{inverse.row[0], inverse.row[1], inverse.row[2], inverse.row[3]}};
+    determinant.storeInverse(m.row);
+    dst = m;
     return vmkmOk;
 }
 

@@ -51,22 +51,20 @@ class WayBack {
     // Their product is rounded: when it is nearly singular, only the matrices themselves tell whether it is more than that.
     [[gnu::noinline, gnu::cold]] static bool anyIsSingular(const Camera& camera) {
         for (const Matrix4& m : {Matrix4(camera.world), Matrix4(camera.view), Matrix4(camera.projection)})
-            if (Adjugate4{RowPairs(m.row)}.isRoundingError()) return true;
+            if (Determinant4(inPairs(m.row)).isRoundingError()) return true;
         return false;
     }
 
 public:
     WayBack(const Camera& camera, const Viewport& viewport) {
         const Matrix4 world = camera.world;
-        const Adjugate4 adjugate(product(product(RowPairs(world.row), camera.view), camera.projection));
-        const double size = std::abs(adjugate.determinant);
-        exists = !(size < 0x1p-1014 || (size < adjugate.magnitude * 0x1p-20 && anyIsSingular(camera)));
+        const Determinant4 determinant(product(product(inPairs(world.row), camera.view), camera.projection));
+        const RowPairs cofactors = determinant.cofactors();
+        const double size = std::abs(determinant.value);
+        exists = !(size < 0x1p-1014 || (size < determinant.magnitude * 0x1p-20 && anyIsSingular(camera)));
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int j = 0; j < 4; ++j) {
-            const auto inverse = [&](int i) {
-                const Vector<double, 2> pair = j % 2 ? adjugate.odd[i] : adjugate.even[i];
-                return pair[j / 2];
-            };
+            const auto inverse = [&](int i) { return (j % 2 ? cofactors.odd : cofactors.even)[i][j / 2]; };
             back[0][j] = x * inverse(0), back[1][j] = y * inverse(1), back[2][j] = z * inverse(2);
             back[3][j] = inverse(3) - inverse(0) + inverse(1) - viewport.minZ * back[2][j];
         }

@@ -44,8 +44,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
             return !out;
         };
         if constexpr (inDouble<n, Source::lanes>) {
-            const auto [determinant, largest] = invert4InDouble(a, inverse);
-            if (isTrusted(static_cast<T>(determinant), largest)) storeSquares(inverse, destination);
+            if (invert4InDouble(a, isTrusted)) storeSquares(a, destination);
         } else if constexpr (n == 4) {
             const auto accept = [&](const Real& det) __attribute__((always_inline)) { return isTrusted(det, largestOf(a)); };
             const auto store = [&](int i, const Real* row) __attribute__((always_inline)) {
@@ -76,12 +75,12 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     }
     template <class Source, class Destination>
     unsigned operator()(int n, bool careful, const Source& source, const Destination& destination) const {
-        [[maybe_unused]] SquareOf<T, 4> a, inverse;
+        [[maybe_unused]] SquareOf<T, 4> a;
         if constexpr (inDouble<4, Source::lanes>)
             if (n == 4) loadSquares(a, source);
         const unsigned out = invertByElimination<T>(n, careful, memory, source, destination);
         if constexpr (inDouble<4, Source::lanes>)  // there elimination only judges, as for arrays
-            if (n == 4 && !out && std::abs(invert4InDouble(a, inverse).first) > 0) storeSquares(inverse, destination);
+            if (n == 4 && !out && invert4InDouble(a, [](double det, T) { return std::abs(det) > 0; })) storeSquares(a, destination);
         return out;
     }
 };

@@ -90,15 +90,17 @@ template <class Value, class Accept, class Finish>
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
 }
 
-// In double precision. Returns the determinant, and the largest element.
-inline std::pair<double, float> invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
+// In double precision, if the determinant is accepted, which the largest element comes with. Returns whether it is.
+template <class Accept> [[gnu::always_inline]] inline bool invert4InDouble(SquareOf<float, 4>& a, const Accept& accept) {
     Vector<float, 4> rows[4];
     for (int i = 0; i < 4; ++i) rows[i] = Vector<float, 4>{a[i][0], a[i][1], a[i][2], a[i][3]};
-    const Inverse4 result(rows);
-    for (int e = 0; e < 16; ++e) inverse.all[e] = result.row[e / 4][e % 4];
     Vector<float, 4> largest = larger(larger(magnitude(rows[0]), magnitude(rows[1])), larger(magnitude(rows[2]), magnitude(rows[3])));
     largest = larger(largest, __builtin_shufflevector(largest, largest, 2, 3, 0, 1));
-    return {result.determinant, larger(largest[0], largest[1])};
+    const Determinant4 determinant(inPairs(rows));
+    if (!accept(determinant.value, larger(largest[0], largest[1]))) return false;
+    determinant.storeInverse(rows);
+    for (int e = 0; e < 16; ++e) a.all[e] = rows[e / 4][e % 4];
+    return true;
 }
 
 // Order 1, and orders 5 and 6: the elimination of elimination.h, with columns exchanged in registers, which takes half the time here. Row
