@@ -83,7 +83,8 @@ template <class Loop, Elements elements, class T, class Count, class... Views>
 [[gnu::always_inline]] inline void reduceVectors(int32_t length, T* dst, Count count, const Views&... views) {
     const auto of = [&](auto known) __attribute__((always_inline)) { inOwnFunction<elements>(Loop{}, known, dst, count, views...); };
     constexpr bool array = std::is_same_v<Count, int32_t>;
-    if (length <= 6 && (withConstant<3, 6>(length, of) || withConstant<1, 2>(length, of))) return;
+    if (((!array && elements != Elements::scattered) || length <= 6) && (withConstant<3, 6>(length, of) || withConstant<1, 2>(length, of)))
+        return;
     if (array && elements == Elements::adjacent && withConstant<7, 9>(length, of)) return;  // a constant makes these up to twice as fast
     of(length);
 }
