@@ -134,12 +134,12 @@ void combineSmall(Op op, Shape shape, std::ptrdiff_t count, const View& to, cons
         if (left) combineSmall<width, height, 1, mixed>(op, shape, left, to.from(k), from.from(k)...);
 }
 
-// The loop for matrices of one of these shapes, whose digits are width and height; others have none.
+// The loop for matrices of one of these shapes, whose hexadecimal digits are width and height; others have none.
 template <bool mixed, int... shapes, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline auto smallLoopFor(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t size = sizeof(typename View::Element), row = size * shape.width, column = size * shape.height;
     decltype(&combineSmall<2, 2, 1, mixed, Op, View, Sources...>) loop = nullptr;
-    if (std::max(shape.width, shape.height) > 9 || !rowsFollow(dst, row)) return loop;
+    if ((shape.width | shape.height) > 15 || !rowsFollow(dst, row)) return loop;
     bool plain = false;  // the first source is transposed
     if (!((std::exchange(plain, mixed) ? rowsFollow(source, row) : elementsFollow(source, column)) && ...)) return loop;
     const auto choose = [&]<int width, int height>() __attribute__((always_inline)) {
@@ -148,8 +148,8 @@ template <bool mixed, int... shapes, class Op, class View, class... Sources>
             if (count > 3 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), shape.transposed(), 2) && ...))))
                 loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
     };
-    const int digits = shape.width * 10 + shape.height;
-    (void)((digits == shapes && (choose.template operator()<shapes / 10, shapes % 10>(), true)) || ...);
+    const int digits = shape.width * 16 + shape.height;
+    (void)((digits == shapes && (choose.template operator()<shapes / 16, shapes % 16>(), true)) || ...);
     return loop;
 }
 
