@@ -20,15 +20,15 @@ template <class Op, class T, class... Sources>
 // If `mixed`, the last of two sources is not transposed.
 template <bool mixed, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (const auto loop = smallLoopFor<mixed, 33, 44, 22, 23, 32, 34, 43, 55, 66>(op, shape, count, dst, source...))
-        return loop(op, count, dst, source...);
-    const auto either = merged(op);
+    if (const auto loop = smallLoopFor<mixed, 0x33, 0x44, 0x22, 0x23, 0x32, 0x34, 0x43, 0x55, 0x66>(op, shape, count, dst, source...))
+        return loop(op, shape, count, dst, source...);
+    const auto both = merged(op);
     if constexpr (strided<View>)
-        if (const auto loop = smallLoopFor<mixed, 36, 63, 39, 93, 77, 88, 24, 42, 28>(either, shape, count, dst, source...))
-            return loop(either, count, dst, source...);
+        if (const auto loop = smallLoopFor<mixed, 0x36, 0x63, 0x39, 0x93, 0x77, 0x88, 0x24, 0x42, 0x28>(both, shape, count, dst, source...))
+            return loop(both, shape, count, dst, source...);
     if (std::min(shape.width, shape.height) >= fullLanes<typename View::Element>)
-        return combineInSquares<mixed>(either, shape, count, dst, source...);
-    combineEach(either, shape, count, dst, allEqual(source)...);
+        return combineInSquares<mixed>(both, shape, count, dst, source...);
+    combineEach(both, shape, count, dst, allEqual(source)...);
 }
 template <class Op, class View, class X, class... Y>
 [[gnu::noinline]] void combineBesideTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y&... y) {
@@ -43,8 +43,8 @@ template <class Op, class View, class X, class... Y>
 template <class Op, class T, class X>
 [[gnu::noinline]] void combineWithSingle(Op op, Shape shape, std::ptrdiff_t count, const Strided<T>& dst, const X& x, const Shared<X>& y) {
     if (count > 3 && elementsFollow(y, sizeof(T)))
-        if (const auto loop = smallLoopFor<true, 22, 23, 32, 33, 34, 43, 44, 36, 63>(op, shape, count, dst, x, y))
-            return loop(op, count, dst, x, y);
+        if (const auto loop = smallLoopFor<true, 0x22, 0x23, 0x32, 0x33, 0x34, 0x43, 0x44, 0x36, 0x63>(op, shape, count, dst, x, y))
+            return loop(op, shape, count, dst, x, y);
     combineBesideTransposed(op, shape, count, dst, x, y.source);
 }
 
@@ -93,8 +93,9 @@ template <class Op, class Extent, class View, class... Sources>
         combineEveryElement(merged(op), shape, count, dst, allEqual(source)...);
     };
     if constexpr (!matrices) return members(sources...);
-    const std::ptrdiff_t gain = dst.elemStride == size ? count : 0;  // results that lie apart have none
-    [&](auto... inOrder) { members(inOrder(sources, shape, gain)...); }(InOrder<Sources>{}...);
+    // Nothing when the results lie apart; in a list, where all sources are transposed, only for many members.
+    const bool gains = dst.elemStride == size && (strided<View> || count > 15 || (elementsFollow(sources, size) || ...));
+    [&](auto... inOrder) { members(inOrder(sources, shape, gains ? count : 0)...); }(InOrder<Sources>{}...);
 }
 
 // What the road of a call leads to. A single object without gaps goes straight to the loop.

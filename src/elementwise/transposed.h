@@ -13,8 +13,7 @@ template <class View>
     requires isMatrix<View>
 struct InOrder<Shared<View>> {
     using T = std::remove_const_t<typename View::Element>;
-    static constexpr int most = 64;
-    T elements[most];
+    T elements[64];
     Strided<const T> single;
     Shared<View> written;
 
@@ -24,7 +23,7 @@ struct InOrder<Shared<View>> {
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
         const int few = strided<View> ? 16 : shape.width == shape.height ? 8 : 3;
-        return count < few || shape.elements() > most || isRow(shared.source, shape) ? shared : write(shared.source, shape);
+        return count < few || shape.elements() > std::ssize(elements) || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 
 private:
@@ -105,10 +104,10 @@ template <int width, int height, class Way, class Op, class T, class Plain>
     }
 }
 template <int width, int height, int together, bool mixed, class Op, class View, class... Sources>
-void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&... from) {
+void combineSmall(Op op, Shape shape, std::ptrdiff_t count, const View& to, const Sources&... from) {
     using T = typename View::Element;
     constexpr std::ptrdiff_t size = sizeof(T), lanes = fullLanes<T>, elements = width * height;
-    constexpr bool tooManyForRegisters = mixed ? width == height && width > (lanes == 4 ? 6 : 7) : elements > 28;
+    constexpr bool tooManyForRegisters = mixed ? width == height && width > (lanes == 4 ? 6 : 7) : elements > 14 * lanes;
     // GCC finds the shuffles of doubles and of 3 x 3 floats, and needs fewer.
     const std::conditional_t<lanes == 2 || elements == 9, ShortRow<elements>, RowOf<(elements + lanes - 1) / lanes>> row(elements - lanes);
     const auto lines = [](const auto& first, std::ptrdiff_t length) __attribute__((always_inline)) {
@@ -124,7 +123,7 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
                 const auto results = [ op, ... row = source(k) ](int r) __attribute__((always_inline)) {
                     return op(part(row, r, Whole::first(r))...);
                 };
-                transposed<width, height, Whole>(results).store(elements > 16 ? inOwnRegister(dst(k)) : dst(k));  // else addresses spill
+                transposed<width, height, Whole>(results).store(Whole::registers > 4 ? inOwnRegister(dst(k)) : dst(k));  // or they spill
             } else
                 forEachConstant<together>([&](auto i) __attribute__((always_inline)) {
                     combineMixed<width, height>(row, op, dst(k + i), source(k + i)...);
@@ -132,25 +131,25 @@ void combineSmall(Op op, std::ptrdiff_t count, const View& to, const Sources&...
     }
     (rowsOf(to), held(row, from)...);
     if constexpr (together > 1)
-        if (left) combineSmall<width, height, 1, mixed>(op, left, to.from(k), from.from(k)...);
+        if (left) combineSmall<width, height, 1, mixed>(op, shape, left, to.from(k), from.from(k)...);
 }
 
-// The loop for matrices of one of these shapes, whose digits are width and height; others have none.
+// The loop for matrices of one of these shapes, whose hexadecimal digits are width and height; others have none.
 template <bool mixed, int... shapes, class Op, class View, class... Sources>
 [[gnu::always_inline]] inline auto smallLoopFor(Op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const std::ptrdiff_t size = sizeof(typename View::Element), row = size * shape.width, column = size * shape.height;
     decltype(&combineSmall<2, 2, 1, mixed, Op, View, Sources...>) loop = nullptr;
-    if (std::max(shape.width, shape.height) > 9 || !rowsFollow(dst, row)) return loop;
+    if ((shape.width | shape.height) > 15 || !rowsFollow(dst, row)) return loop;
     bool plain = false;  // the first source is transposed
     if (!((std::exchange(plain, mixed) ? rowsFollow(source, row) : elementsFollow(source, column)) && ...)) return loop;
     const auto choose = [&]<int width, int height>() __attribute__((always_inline)) {
         loop = &combineSmall<width, height, 1, mixed, Op, View, Sources...>;
         if constexpr (strided<View> && std::max(width, height) <= (mixed ? 2 : 3))
-            if (count > 1 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), shape.transposed(), 2) && ...))))
+            if (count > 3 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), shape.transposed(), 2) && ...))))
                 loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
     };
-    const int digits = shape.width * 10 + shape.height;
-    (void)((digits == shapes && (choose.template operator()<shapes / 10, shapes % 10>(), true)) || ...);
+    const int digits = shape.width * 16 + shape.height;
+    (void)((digits == shapes && (choose.template operator()<shapes / 16, shapes % 16>(), true)) || ...);
     return loop;
 }
 
