@@ -12,12 +12,15 @@ template <class Source> const Source& listed(const Source& source) { return sour
 template <class T> Tabled<T> listed(const Tabled<T>& array) { return asArray(array); }
 
 // A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
-template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
+template <class Row, class Source> auto held(const Row&, const Source& source) {
+    if constexpr (Row::members == 1 || !isMatrix<Source>) return rowsOf(source);
+    else return [first = source.base](std::ptrdiff_t k) { return first + k * Row::elements; };  // rows that follow each other
+}
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    return [ row, at = held(row, listed(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+    return [ row, at = held(ShortRow<1, Row::members>(0), listed(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
         else return row.repeat(at(k));
     };
