@@ -93,8 +93,10 @@ template <class Op, class T, class... Sources>
 // Elements that lie apart: source and destination give the address of one after the other.
 template <int known = 0, class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combineApart(Op op, std::ptrdiff_t elements, Target dst, Sources... source) {
-    if constexpr (known > 0) elements = known;
-    for (; elements > 0; --elements) store(dst.next(), op(load(source.next())...));
+    for (std::ptrdiff_t left = known > 0 ? known : elements; left > 0; --left) {
+        const auto result = op(load(source.next())...);
+        store(dst.next(), result);
+    }
 }
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineManyApart(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {

@@ -93,10 +93,9 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = matrices && length == 9 ? joinedLoop(Constant<9>{}) : withConstant<2, 6>(length, joinedLoop)) {
-                const std::ptrdiff_t done = count - count % lanes;
+                const std::ptrdiff_t rest = count % lanes, done = count - rest;
                 joined(op, 0, done, dst, source...);
-                if (done < count) loop(op, length - lanes, count - done, dst.from(done), source.from(done)...);
-                return;
+                return rest ? loop(op, length - lanes, rest, dst.from(done), source.from(done)...) : void();
             }
     loop(op, length - lanes, count, dst, source...);
 }
@@ -113,8 +112,7 @@ template <int columns = 0, class Op, class Target, class... Sources>
 // Element by element, each for all results of a block.
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineAcross(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16);  // stays in the first cache
-    for (std::ptrdiff_t k = 0; k < count; k += block)
+    for (std::ptrdiff_t k = 0, block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16); k < count; k += block)  // in the first cache
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
             for (std::ptrdiff_t j = 0; j < shape.width; ++j)
                 combineSteps(op, std::min(block, count - k), Steps{dst.member(k).at(i, j), dst.objStride},

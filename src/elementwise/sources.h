@@ -58,7 +58,7 @@ template <class Source> bool areLines(const Source& source) {
 // Whether each matrix has no gaps, or all of them together.
 template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {
     const std::ptrdiff_t size = sizeof(typename Source::Element);
-    return (elementsFollow(source, size) || shape.width == 1) && (rowsFollow(source, size * shape.width) || shape.height == 1);
+    return (elementsFollow(source, size) || shape.width == 1) && (shape.height == 1 || rowsFollow(source, size * shape.width));
 }
 template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& source, Shape shape, std::ptrdiff_t count) {
     const std::ptrdiff_t size = sizeof(typename Source::Element);
