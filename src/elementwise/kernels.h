@@ -35,7 +35,7 @@ template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow
 // before. It is computed first: `dst` may be a source. `load` brings a row into registers, to stay there. Where `twoAtOnce`, a loop that
 // takes the members in pairs is faster.
 template <int length, int together = 1> struct ShortRow {  // or as many rows that follow each other
-    static constexpr int members = together;
+    static constexpr int members = together, elements = length;
     template <bool lists> static constexpr bool twoAtOnce = true;
     explicit ShortRow(std::ptrdiff_t) {}
 
@@ -93,8 +93,7 @@ template <class Op, class T, class... Sources>
 // Elements that lie apart: source and destination give the address of one after the other.
 template <int known = 0, class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combineApart(Op op, std::ptrdiff_t elements, Target dst, Sources... source) {
-    if constexpr (known > 0) elements = known;
-    for (; elements > 0; --elements) {
+    for (std::ptrdiff_t left = known > 0 ? known : elements; left > 0; --left) {
         const auto result = op(load(source.next())...);
         store(dst.next(), result);
     }
@@ -112,7 +111,7 @@ template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineSteps(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {
     constexpr std::ptrdiff_t size = sizeof(T);
     if (dst.stride != size || !((source.stride == size || source.stride == 0) && ...))
-        return elements < 64 ? combineApart(op, elements, dst, source...) : combineManyApart(op, elements, dst, source...);
+        return elements < 32 ? combineApart(op, elements, dst, source...) : combineManyApart(op, elements, dst, source...);
 
     // Finds out of one source after the other whether it is a run or a number, and puts it behind the rest.
     const auto asRun = [&](const auto& self, auto first, auto... rest) __attribute__((always_inline)) {

@@ -12,12 +12,15 @@ template <class Source> const Source& listed(const Source& source) { return sour
 template <class T> Tabled<T> listed(const Tabled<T>& array) { return asArray(array); }
 
 // A function of k that gives the row for result k, its number, or what is the same for all results, in registers.
-template <class Row, class Source> auto held(const Row&, const Source& source) { return rowsOf(source); }
+template <class Row, class Source> auto held(const Row&, const Source& source) {
+    if constexpr (Row::members == 1 || !isMatrix<Source>) return rowsOf(source);
+    else return [first = source.base](std::ptrdiff_t k) { return first + k * Row::elements; };  // rows that follow each other
+}
 template <class Row, class View> auto held(const Row& row, const Shared<View>& shared) {
     return [all = row.load(firstRow(shared, 0))](std::ptrdiff_t) -> const auto& { return all; };
 }
 template <class Row, class View> auto held(const Row& row, const Numbers<View, false>& numbers) {
-    return [ row, at = held(row, listed(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
+    return [ row, at = held(ShortRow<1, Row::members>(0), listed(numbers.view)) ](std::ptrdiff_t k) __attribute__((always_inline)) {
         if constexpr (Row::members == 1) return load(at(k));
         else return row.repeat(at(k));
     };
@@ -90,10 +93,9 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     if constexpr (strided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = matrices && length == 9 ? joinedLoop(Constant<9>{}) : withConstant<2, 6>(length, joinedLoop)) {
-                const std::ptrdiff_t done = count - count % lanes;
+                const std::ptrdiff_t rest = count % lanes, done = count - rest;
                 joined(op, 0, done, dst, source...);
-                if (done < count) loop(op, length - lanes, count - done, dst.from(done), source.from(done)...);
-                return;
+                return rest ? loop(op, length - lanes, rest, dst.from(done), source.from(done)...) : void();
             }
     loop(op, length - lanes, count, dst, source...);
 }
@@ -110,8 +112,7 @@ template <int columns = 0, class Op, class Target, class... Sources>
 // Element by element, each for all results of a block.
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineAcross(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16);  // stays in the first cache
-    for (std::ptrdiff_t k = 0; k < count; k += block)
+    for (std::ptrdiff_t k = 0, block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16); k < count; k += block)  // in the first cache
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
             for (std::ptrdiff_t j = 0; j < shape.width; ++j)
                 combineSteps(op, std::min(block, count - k), Steps{dst.member(k).at(i, j), dst.objStride},
