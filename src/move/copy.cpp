@@ -29,12 +29,12 @@ template <class Source, class Target>
     const auto gapless = [&] { return isGapless(src, shape) && isGapless(dst, shape); };
     const std::ptrdiff_t all = shape.elements();
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = !strided ? 6 : size == 4 ? 32 : 25;
+        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = strided ? 36 : 48 / size;
         if (src.elemStride == size && dst.elemStride == size) {
             if constexpr (strided)
                 if (gapless() && src.objStride == all * size && dst.objStride == all * size)
                     return copyRows<true>(src, dst, all * count, 1, 1);
-            if ((all <= run || shape.width > 6) && gapless()) return copyRows<true>(src, dst, all, 1, count);
+            if ((all <= run || shape.height > shape.width || shape.width > 6) && gapless()) return copyRows<true>(src, dst, all, 1, count);
             return copyRows<true>(src, dst, shape.width, shape.height, count);
         }
     } else if (gapless()) {

@@ -48,7 +48,12 @@ template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T
     const std::size_t bytes = elements * sizeof(T);
     if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
     else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
-    else std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+    else if (bytes >= 128) std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
+    else {  // at least a register; the last one overlaps the one before, and is read before anything is written
+        const auto end = Row<T, fullLanes<T>>::load(src + elements - fullLanes<T>);
+        for (std::ptrdiff_t j = 0; j < elements - fullLanes<T>; j += fullLanes<T>) Row<T, fullLanes<T>>::load(src + j).store(dst + j);
+        end.store(dst + elements - fullLanes<T>);
+    }
 }
 
 // Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a
@@ -68,7 +73,7 @@ template <int known, bool adjacent, class Source, class Target>
         }
     };
     // No loop over the rows where there is one, or a square.
-    if constexpr (adjacent ? known > 0 : known == 0 && !requires { src.elemStride, dst.elemStride; })
+    if constexpr (adjacent || (known == 0 && !requires { src.elemStride, dst.elemStride; }))
         if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
     if constexpr (adjacent && known > 0 && known <= 6)
         if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});

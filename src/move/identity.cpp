@@ -22,9 +22,10 @@ constexpr auto units = [] {
 }();
 
 template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
-template <class T> void clearRow(Steps<T> row, int32_t elements) {
-    if (row.stride == sizeof(T)) return clear(row.at, elements);
-#pragma GCC unroll 2
+template <class T, template <class> class Row> void clearRow(Row<T> row, int32_t elements) {
+    if constexpr (requires { row.stride; })
+        if (row.stride == sizeof(T)) return clear(row.at, elements);
+#pragma GCC unroll 4
     for (; elements > 0; --elements) store(row.next(), T{});
 }
 
@@ -33,34 +34,30 @@ struct LoadIdentity {
         if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
         const auto view = dst.view(shape);  // copyMatrices gets one of its own: this one stays in registers
         const int32_t ones = std::min(shape.width, shape.height);
-        if constexpr (std::is_same_v<D, PerElement>) {
-            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                auto each = row(view.member(k), 0), one = each;
-                one.step = shape.width + 1;
-                for (int32_t i = 0; i < shape.height; ++i) {  // pointers may repeat: each row is complete before the next
-                    for (int32_t left = shape.width; left > 0; --left) store(each.next(), T{});
-                    if (i < ones) store(one.next(), T{1});
-                }
+        if constexpr (!std::is_same_v<D, PerElement>) {
+            if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
+                copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
+                return vmkmOk;
             }
-        } else if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
-            copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
-        } else if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
-            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                T* one = view.member(k).base;
-                clear(one, shape.elements());
-                for (int32_t i = ones; i > 0; --i, one += shape.width + 1) store(one, T{1});
-            }
-        } else {
-            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                const auto matrix = view.member(k);
-                int32_t i = 0;
-                for (; i < ones; ++i) {  // overlapping rows: each is complete before the next
-                    clearRow(row(matrix, i), shape.width);
-                    store(matrix.at(i, i), T{1});
+            if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
+                for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                    T* one = view.member(k).base;
+                    clear(one, shape.elements());
+                    for (int32_t i = ones; i > 0; --i, one += shape.width + 1) store(one, T{1});
                 }
-                for (; i < shape.height; ++i) clearRow(row(matrix, i), shape.width);
+                return vmkmOk;
             }
         }
+        const auto load = [&](auto width) {
+            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
+                const auto matrix = view.member(k);
+                for (int32_t i = 0; i < shape.height; ++i) {  // rows may overlap, pointers repeat: each row is complete before the next
+                    clearRow(row(matrix, i), width);
+                    if (i < ones) store(matrix.at(i, i), T{1});
+                }
+            }
+        };
+        if (!withConstant<1, 4>(shape.width, load)) load(shape.width);
         return vmkmOk;
     }
 };
