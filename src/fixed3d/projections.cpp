@@ -64,7 +64,8 @@ public:
         exists = !(size < 0x1p-1014 || (size < determinant.magnitude * 0x1p-20 && anyIsSingular(camera)));
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int j = 0; j < 4; ++j) {
-            const auto inverse = [&](int i) { return (j % 2 ? cofactors.odd[i] : cofactors.even[i])[j / 2]; };
+            const auto& pairs = j % 2 ? cofactors.odd : cofactors.even;
+            const auto inverse = [&](int i) { return pairs[i][j / 2]; };
             back[0][j] = x * inverse(0), back[1][j] = y * inverse(1), back[2][j] = z * inverse(2);
             back[3][j] = inverse(3) - inverse(0) + inverse(1) - viewport.minZ * back[2][j];
         }
