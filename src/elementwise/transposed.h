@@ -103,6 +103,7 @@ template <int width, int height, class Way, class Op, class T, class Plain>
         row(op, dst, transposed<width, height, Whole>(at), plain);
     }
 }
+// It has no use for `shape`: but so a call passes the caller's arguments on where they are.
 template <int width, int height, int together, bool mixed, class Op, class View, class... Sources>
 void combineSmall(Op op, Shape shape, std::ptrdiff_t count, const View& to, const Sources&... from) {
     using T = typename View::Element;
