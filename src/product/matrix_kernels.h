@@ -45,8 +45,7 @@ template <bool transposed, class T, int inner, int most, class M>
     }
 }
 
-// In single precision a row of four is one register, from which its elements are spread faster than from memory.
-// All of a is read before d is written, too.
+// In single precision a row of four is one register: its elements are spread faster from there. All of a, too, is read before d is written.
 template <bool transposed>
 [[gnu::always_inline]] inline void multiply4x4(const Matrix<const float>& a, const WholeRow<float, 4> (&b)[4], const Matrix<float>& d) {
     using Bits = Vector<int, 4>;
@@ -61,8 +60,7 @@ template <bool transposed>
     });
 }
 
-// A matrix of order 2 is one register. Of the first factor, what its products with the rows of b are made of: its columns, each element
-// twice.
+// A matrix of order 2 is one register. Of the first factor, what is multiplied by the rows of b: its columns, each element twice.
 template <bool transposed> [[gnu::always_inline]] inline std::array<Vector<float, 4>, 2> columns2x2(const Matrix<const float>& a) {
     using Lanes = Vector<int, 4>;
     const Vector<float, 4> both = twoAndTwo(a.base, transposed ? a.at(0, 1) : a.at(1, 0));
@@ -170,7 +168,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                 return a.elemStride == sizeof(T) ? multiplyEach(columns2x2<false>) : multiplyEach(columns2x2<true>);
             }
         const auto multiplyEach = [&](const auto& a, auto rows) __attribute__((always_inline)) {
-            for (std::ptrdiff_t k = 0, left = count; left > 0; ++k, --left) {  // counting down takes an instruction less
+            const auto multiplyMember = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
                 for (std::ptrdiff_t j = 0; j < (inParts ? all : 1); j += most) {
                     const std::ptrdiff_t first = inParts ? std::min(j, all - most) : 0;  // the last ones overlap those before
                     WholeRow<T, most> factor[inner];
@@ -195,6 +193,12 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                         for (; i < rows; ++i) multiplyNext.template operator()<order>();
                     }
                 }
+            };
+            if constexpr (requires { requires sizeof(a.elements) <= 64; }) {  // or it would matter where so short a loop lies
+#pragma GCC unroll 2
+                for (std::ptrdiff_t k = 0; k < count; ++k) multiplyMember(k);
+            } else {
+                for (std::ptrdiff_t k = 0, left = count; left > 0; ++k, --left) multiplyMember(k);  // counting down: an instruction less
             }
         };
         if constexpr (!square && small && !listed && (height || !decltype(transposed){})) {

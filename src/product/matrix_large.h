@@ -6,8 +6,7 @@
 #include "frame/views.h"
 #include "product/matrix_orders.h"
 
-// Products of matrices of any shape, for long sums and for elements that lie apart: up to twelve columns at a time, from a copy of those
-// columns of b.
+// Products of matrices of any shape, for long sums and for elements that lie apart: up to twelve columns of b are copied at a time.
 namespace vmkm::product {
 
 struct ProductShape {

@@ -49,8 +49,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
     }
 
 private:
-    // Where the elements of rows and vectors are: apart; adjacent; adjacent, and object strides are multiples of 16 bytes, which changes
-    // the order of some sums.
+    // Where the elements of rows and vectors are. Aligned: adjacent, and object strides are multiples of 16 bytes: some sums differ.
     enum Layout { apart, adjacent, aligned };
     template <class T, class Description>
     static constexpr bool hasAligned = array&& std::is_same_v<Description, Standard> &&

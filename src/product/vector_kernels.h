@@ -24,8 +24,7 @@ struct Each {  // which operands have a member of their own for each result
 struct VectorShape {
     int terms, results;
 };
-// `usual`: how many results are summed like the first ones of a large matrix. Returns how many of the last objects it leaves: too few for
-// it.
+// `usual`: how many results are summed like the first ones of a large matrix. Returns how many last objects it leaves, too few for it.
 template <class Operands> using VectorKernel = int(const Operands& operands, int count, const VectorShape& shape, int usual);
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure. Those of the vectors are, too, then.

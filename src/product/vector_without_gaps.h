@@ -2,8 +2,7 @@
 #include "arithmetic/constants.h"
 #include "product/vector_kernels.h"
 
-// Products d = A x + b of arrays whose objects follow each other without gaps: results fill every register, also where one object ends and
-// the next begins.
+// Products d = A x + b of arrays whose objects follow each other without gaps: results fill every register, also across two objects.
 namespace vmkm::product {
 
 // The first `size` lanes from p on, the others from q on. Also reads what lies behind the former and before the latter.
