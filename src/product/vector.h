@@ -78,6 +78,7 @@ private:
 
     private:
         template <class View> [[gnu::always_inline]] static decltype(auto) given(const View& view) {
+            asm volatile("" ::: "memory");  // else GCC joins two addresses in a register to store them: 2 ns more
             if constexpr (std::is_same_v<Description, PerObject>) return tabled(view);
             else return (view);
         }

@@ -105,8 +105,7 @@ template <class View> [[gnu::always_inline]] inline View asVectors(View view) {
 constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
 
 // The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
-// in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that storing results leaves them
-// alone.
+// in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that no result overwrites them.
 template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksOf(const M& matrix, int terms, int results) {
     constexpr int lanes = fullLanes<T>;
     std::array<Vector<T, lanes>, mostTerms * mostResults / lanes> blocks;
