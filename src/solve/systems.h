@@ -119,7 +119,8 @@ template <template <class, Elements, bool, bool> class SolverOf, class A, class 
     const int64_t count = many.objects, height = equations(size), width = unknowns(size);
     const int64_t elements = height * width, ofVectors = (height + width) * count;
     const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
-    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
+    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel,
+                         listed(views)...);
 }
 
 }  // namespace vmkm
