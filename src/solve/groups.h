@@ -258,8 +258,8 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     };
     if constexpr (leastKnown <= mostKnown)
         if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
-    if constexpr (becomesAny)  // but for a few members of other sizes, if small orders have their own code, too
-        if (count >= lanes || (squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
+    if constexpr (becomesAny)  // but for other sizes where small orders have their own code, too
+        if ((squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
             return sideBySideByCall<elements>(size, count, algorithm, views...);
     const bool isLarge = Algorithm::isLarge(size);
     std::ptrdiff_t grouped = 0;
