@@ -161,13 +161,13 @@ template <class X, Of... sides> struct EigenValues {
         constexpr bool withVectors = sizeof...(sides) > 0;
         const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
         const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
-        const auto kernel = [=]<Elements>(int32_t objects, void* memory, const auto&... views) {
+        const auto kernel = [=](int32_t objects, void* memory, const auto&... views) {
             static constexpr std::array<Of, sizeof...(sides)> whose{sides...};
             return solveSlice<T>(n, objects, memory, whose.data(), views...);
         };
         const Shape list{shape.order, 1};
-        return forMembers<T>(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, {scratch.base, bytes}, kernel,
-                             src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
+        return inSlices(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, false, {scratch.base, bytes}, kernel,
+                        src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };
 

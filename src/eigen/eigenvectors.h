@@ -167,7 +167,7 @@ template <class Real>
 [[gnu::noinline]] void findVector(const TriangularForm<Real>& form, std::ptrdiff_t e, const Real& length, const Eigenvector<Real>& v) {
     const auto& [re, im, x] = v;
     const std::ptrdiff_t n = form.t.n;
-    const Real own = findCoordinates(form, e, x);
+    const Real own = e ? findCoordinates(form, e, x) : Real(1);
     for (std::ptrdiff_t r = 0; r < n; ++r) re[r] = form.re(e, r) * own, im[r] = form.im(e, r) * own;
     for (std::ptrdiff_t j = 0; j < e; ++j) {
         const Complex<Real> factor = x[j];

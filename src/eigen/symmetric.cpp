@@ -29,8 +29,8 @@ template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int 
         const Real size = magnitude(values[j]);
         least = choose(size < least, size, least), most = larger(size, most);
     }
-    const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>)), first = all & -all;
-    return first & failures ? vmkmErrNoConvergence : first ? vmkmErrSingularMatrix : vmkmOk;
+    const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>));
+    return __builtin_expect(!all, true) ? vmkmOk : all & -all & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
 }
 
 template <class T, class Source, class... Vectors>

@@ -85,8 +85,8 @@ template <class X> struct CholeskyDecomp {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             return sideBySide<how>(shape.order, objects, CholeskyDecomposition<T, by>{}, views...);
         };
-        return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
-                             dst.view(shape));
+        return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, listed(src.view(shape)),
+                             listed(dst.view(shape)));
     }
 };
 

@@ -146,7 +146,7 @@ template <class X> struct Determinant {
                 }
             };
             if (withConstant<1, largestKnown>(order, ofSmall)) return vmkmOk;
-            return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{{}, memory}, source, results);
+            return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{{}, memory}, listed(source), results);
         };
         const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
         return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects, independent},

@@ -137,22 +137,21 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <class Self> static const Self& forOne(const Self& self) { return self; }
 };
 
-// An array whose members have pointers or, without these, are a stride apart: one type, so that both kinds share machine code.
-template <class T> struct AnyArray {
-    T* const* table;
-    T* base;
-    std::ptrdiff_t step, rowStride, elemStride;
+// An array of pointers, as one that has strides but no base: so arrays of both kinds can share machine code.
+template <class T> struct Listed : Strided<T> {
+    T* const* objects;
+
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k], this->objStride), this->rowStride, this->elemStride}; }
+    Listed from(std::ptrdiff_t k) const { return {*this, objects + k}; }
 };
-template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Strided<T>& a) {
-    return {nullptr, a.base, inOwnRegister(a.objStride), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
-}
-template <class T> [[gnu::always_inline]] inline AnyArray<T> anyArray(const Tabled<T>& a) {
-    return {a.objects, nullptr, inOwnRegister(a.offset), inOwnRegister(a.rowStride), inOwnRegister(a.elemStride)};
-}
+template <class T> Listed<T> listed(const Tabled<T>& a) { return {{nullptr, a.offset, a.rowStride, a.elemStride}, a.objects}; }
+template <class View> const View& listed(const View& view) { return view; }
+
+template <class T> struct AnyArray { const Strided<T>& array; };
 template <Elements elements, class T, std::size_t lanes>
-[[gnu::always_inline]] inline auto together(const AnyArray<T>& a, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
-    if (a.table) return together<elements>(Tabled<T>{a.table, 1, a.step, a.rowStride, a.elemStride}, first, group);
-    return together<elements>(Strided<T>{a.base, a.step, a.rowStride, a.elemStride}, first, group);
+[[gnu::always_inline]] inline auto together(const AnyArray<T>& any, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+    if (any.array.base) return together<elements>(any.array, first, group);
+    return together<elements>(static_cast<const Listed<T>&>(any.array), first, group);
 }
 
 // Members as a kernel reads them fastest. One alone has just been stored number by number, which is slow to read in pairs.
@@ -234,7 +233,7 @@ template <int width, class Run, class Settle>
 template <Elements elements, class Size, class Algorithm, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode sideBySide(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
                                                         const Views&... views) {
-    constexpr bool isAny = (requires { views.step; } && ...), becomesAny = elements == Elements::strided && !isAny;
+    constexpr bool isAny = (requires { views.array; } && ...), becomesAny = elements == Elements::strided && !isAny;
     constexpr int leastKnown = std::max(isAny ? Algorithm::largestOwn + 1 : 1, Algorithm::leastKnown),
                   mostKnown = becomesAny ? Algorithm::largestOwn : largestKnown;
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
@@ -259,9 +258,9 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     };
     if constexpr (leastKnown <= mostKnown)
         if (withConstant<leastKnown, mostKnown>(squareOrder(size), known)) return failed ? Algorithm::failure : vmkmOk;
-    if constexpr (becomesAny)  // but for a few members of other sizes, if small orders have their own code, too
-        if (count >= lanes || (squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
-            return sideBySideByCall<elements>(size, count, algorithm, anyArray(views)...);
+    if constexpr (becomesAny)  // but for other sizes where small orders have their own code, too
+        if ((squareOrder(size) && squareOrder(size) <= largestKnown) || !Algorithm::largestOwn)
+            return sideBySideByCall<elements>(size, count, algorithm, views...);
     const bool isLarge = Algorithm::isLarge(size);
     std::ptrdiff_t grouped = 0;
     if (count >= lanes && !isLarge && equations(size) <= Algorithm::largestInGroups) {  // few are faster one by one
@@ -278,10 +277,10 @@ template <Elements elements, class Size, class Algorithm, class... Views>
     return failed ? Algorithm::failure : vmkmOk;
 }
 
-template <Elements elements, class Size, class Algorithm, class... Views>
-[[gnu::noinline, gnu::flatten]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, const Algorithm& algorithm,
-                                                                const Views&... views) {
-    return sideBySide<elements>(size, count, algorithm, views...);
+template <Elements elements, class Size, class Algorithm, class... T>
+[[gnu::noinline, gnu::flatten]] vmkmStatusCode sideBySideByCall(Size size, std::ptrdiff_t count, Algorithm algorithm,
+                                                                const Strided<T>&... views) {
+    return sideBySide<elements>(size, count, algorithm, AnyArray<T>{views}...);
 }
 
 // The same for a single object. Its views have just been stored: they are copied number by number.

@@ -101,7 +101,7 @@ template <class X> struct Inverse {
         const double nanoseconds = (order <= 6 ? 0.25 : 0.5) * (order * order * order) * many.objects;
         return forMembers<T>(many,
                              {2 * order * many.objects, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
-                             {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
+                             {scratch.base, sizeof(T) * order * (order + 1)}, kernel, listed(src.view(shape)), listed(dst.view(shape)));
     }
 };
 

@@ -203,8 +203,8 @@ template <class A> struct LUDecomp {
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
             return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, views...);
         };
-        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
-                             pivotOrder.view(Length{shape.order}), dst.view(shape));
+        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel,
+                             listed(src.view(shape)), pivotOrder.view(Length{shape.order}), listed(dst.view(shape)));
     }
 };
 

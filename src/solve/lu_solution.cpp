@@ -37,17 +37,11 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     template <class Order, class X, class B, class M, class Pivots>
     static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
         using Real = Side<T, B::lanes>;
-        if constexpr (shared && B::lanes > 1) {  // all in the same order
-            Buffer<Real, Constant<1>, Order> given({}, n);
-            loadRow(given[0], b, 0, n);
-            for (int i = 0; i < n; ++i) x[i] = given[0][place(pivotOrder[0], i)];
-        } else {
-            const auto given = placesOf(b, 0);
-            for (int i = 0; i < n; ++i) {
-                Real value;
-                loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[l], i)); });
-                x[i] = value;
-            }
+        const auto given = placesOf(b, 0);
+        for (int i = 0; i < n; ++i) {
+            Real value;
+            loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
+            x[i] = value;
         }
     }
 

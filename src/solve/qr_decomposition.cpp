@@ -165,7 +165,7 @@ template <class X> struct QRDecomp {
         };
         const int64_t work = 2 * shape.elements() * many.objects;
         return forMembers<T>(many, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent},
-                             {scratch.base, shape.height * sizeof(T)}, kernel, src.view(shape), dst.view(shape));
+                             {scratch.base, shape.height * sizeof(T)}, kernel, listed(src.view(shape)), listed(dst.view(shape)));
     }
 };
 

@@ -84,18 +84,23 @@ struct RowsInOrder {
     template <class Real> using Factors = KnownRows<Real>;
     template <class Order, class X, class B, class M>
     [[gnu::always_inline]] static void loadRightSides(Order n, X x, const B& b, const M&) {
-        if constexpr (B::lanes > 1 || !std::is_same_v<Order, int>) loadRow(x, b, 0, n);
-        else
-            for (int i = 0; i < n; ++i) x[i] = load(b[0].at(0, i));
+        loadRow(x, b, 0, n);
     }
     template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
 };
 
-template <class Solver, Elements elements, class Factors, class... M>
+// One matrix as each member of a group, of which every element is read once.
+template <int count, class One> struct Repeated : One {
+    static constexpr int lanes = count;
+    auto operator[](int) const { return One::operator[](0); }
+};
+template <int count, class One> Repeated<count, One> repeated(const One& one) { return {one}; }
+
+template <class Solver, class Factors, class... M>
 [[gnu::noinline]] void loadShared(int order, Factors& __restrict factors, const M&... matrix) {
     constexpr int lanes = lanesOf<std::remove_pointer_t<decltype(factors[0])>>;
     withConstant<1, largestKnown>(
-        order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, together<elements>(matrix, 0, Group<lanes>{})...); });
+        order, [&]<int n>(Constant<n> known) { Solver::load(known, factors, repeated<lanes>(together(matrix, 0, Group<1>{}))...); });
 }
 
 // The road of all solutions. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
@@ -110,7 +115,7 @@ template <template <class, Elements, bool, bool> class SolverOf, class A, class 
         if constexpr (shared) {
             using Factors = typename Solver::template Factors<Vector<T, fullLanes<T>>>;
             Factors factors;
-            if (squareOrder(size) <= largestKnown) loadShared<Solver, how>(squareOrder(size), factors, matrix...);
+            if (squareOrder(size) <= largestKnown) loadShared<Solver>(squareOrder(size), factors, matrix...);
             return sideBySide<how>(size, objects, Systems<Solver, T, Factors>{{}, memory, &factors}, b, x, matrix...);
         } else {
             return sideBySide<how>(size, objects, Systems<Solver, T, void>{{}, memory}, b, x, matrix...);
@@ -119,7 +124,8 @@ template <template <class, Elements, bool, bool> class SolverOf, class A, class 
     const int64_t count = many.objects, height = equations(size), width = unknowns(size);
     const int64_t elements = height * width, ofVectors = (height + width) * count;
     const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
-    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
+    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel,
+                         listed(views)...);
 }
 
 }  // namespace vmkm
