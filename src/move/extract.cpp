@@ -26,7 +26,7 @@ template <class X> struct Extract {
         const auto to = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T))
-                return transposeMatrices(from.transposed(), to, shape.transposed(), count.objects, bypass<T>(size, count.objects)), vmkmOk;
+                return transposeMatrices(from.transposed(), to, shape.transposed(), count.objects), vmkmOk;
         copyMatrices(from, to, shape, count.objects);
         return vmkmOk;
     }

@@ -146,8 +146,7 @@ template <class Source, class Target, int rows, int columns>
             auto [from, to] = std::pair(src.base, dst.base);
 #pragma GCC unroll 2
             for (; count > 1; count -= 2, from += 18, to += 18) transposeGapless<rows, columns, 2>(from, to);
-            if (count) transposeGapless<rows, columns>(from, to);
-            return;
+            return count ? transposeGapless<rows, columns>(from, to) : void();
         }
     transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
@@ -220,8 +219,9 @@ template <class X> struct Transpose {
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
-                const auto streamed = std::is_same_v<T, float> ? streamedFloats<CountOf<X>> : bypass<T>;
-                return transposeMatrices(from, to, shape, count.objects, streamed(shape, count.objects)), vmkmOk;
+                if constexpr (std::is_same_v<T, double>) transposeMatrices(from, to, shape, count.objects);
+                else transposeMatrices(from, to, shape, count.objects, streamedFloats<CountOf<X>>(shape, count.objects));
+                return vmkmOk;
             }
         copyMatrices(from.transposed(), to, shape.transposed(), count.objects);
         return vmkmOk;

@@ -12,13 +12,14 @@ inline bool exceeds(std::ptrdiff_t work, int32_t cacheBytes = 32 << 20) { return
 // Asked for each large matrix: whether its transpose bypasses the caches.
 using Streamed = bool(Shape);
 template <bool answer> bool always(Shape) { return answer; }
-template <class T> Streamed* bypass(Shape shape, int32_t count) {
-    return exceeds(2 * sizeof(T) * shape.elements() * count) ? always<true> : always<false>;
-}
 
 // `shape` is that of the source. Compiled in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed);
+template <class Source, class Target> void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count) {
+    const bool large = exceeds(2 * sizeof(typename Target::Element) * shape.elements() * count);
+    transposeMatrices(src, dst, shape, count, large ? always<true> : always<false>);
+}
 
 // Which element of one or more matrices comes to this place when each is transposed, to so many columns and rows.
 template <int width, int height> constexpr int transposedFrom(int place) {
