@@ -22,13 +22,13 @@ float determinant(Matrix4 m) {
 }
 
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
-    Matrix4 m = src;
-    const Determinant4 determinant(inPairs(m.row));
+    const Determinant4 determinant(inPairs(Matrix4(src).row));
     const bool singular = std::abs(determinant.value) < 0x1p-119 || determinant.isRoundingError();
     if (det.base) det = singular ? 0 : static_cast<float>(determinant.value);
     if (singular) return vmkmErrSingularMatrix;
-    determinant.storeInverse(m.row);
-    dst = m;
+    Matrix4 inverse;
+    determinant.storeInverse(inverse.row);
+    dst = inverse;
     return vmkmOk;
 }
 

@@ -35,7 +35,8 @@ vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport vie
 
 // The way back, in double precision: far from the origin, the matrices of a scene cancel most of their digits.
 class WayBack {
-    double back[4][4];  // from the screen; a multiple, which the division of a point takes away
+    using Two = Vector<double, 2>;
+    Two back[4][2];  // rows from the screen, by halves; a multiple, which the division of a point takes away
     bool exists;
 
     static RowPairs product(const RowPairs& a, const Matrix4& b) {
@@ -63,11 +64,10 @@ public:
         const double size = std::abs(determinant.value);
         exists = !(size < 0x1p-1014 || (size < determinant.magnitude * 0x1p-20 && anyIsSingular(camera)));
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
-        for (int j = 0; j < 4; ++j) {
-            const auto& pairs = j % 2 ? cofactors.odd : cofactors.even;
-            const auto inverse = [&](int i) { return pairs[i][j / 2]; };
-            back[0][j] = x * inverse(0), back[1][j] = y * inverse(1), back[2][j] = z * inverse(2);
-            back[3][j] = inverse(3) - inverse(0) + inverse(1) - viewport.minZ * back[2][j];
+        for (int h = 0; h < 2; ++h) {
+            const auto inverse = [&](int i) { return Two{cofactors.even[i][h], cofactors.odd[i][h]}; };
+            back[0][h] = x * inverse(0), back[1][h] = y * inverse(1), back[2][h] = z * inverse(2);
+            back[3][h] = inverse(3) - inverse(0) + inverse(1) - double{viewport.minZ} * back[2][h];
         }
     }
     explicit operator bool() const { return exists; }
@@ -75,7 +75,8 @@ public:
     // `Number` is a double, or those of two points.
     template <class Number> [[gnu::always_inline]] Vec<3, Number> operator()(const Vec<3, Number>& p) const {
         const auto sum = [&](int j) __attribute__((always_inline)) {
-            return (back[3][j] + p[2] * back[2][j]) + (p[0] * back[0][j] + p[1] * back[1][j]);
+            const auto element = [&](int i) { return back[i][j / 2][j % 2]; };
+            return (element(3) + p[2] * element(2)) + (p[0] * element(0) + p[1] * element(1));
         };
         return Vec<3, Number>{sum(0), sum(1), sum(2)} * (1 / sum(3));
     }
@@ -84,7 +85,6 @@ public:
         return Vec<3>::each([&](int j) { return static_cast<float>(found[j]); });
     }
     [[gnu::always_inline]] Vec<3, Four> operator()(const Vec<3, Four>& p) const {
-        using Two = Vector<double, 2>;
         const auto first = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(p[j]); }));
         const auto last = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(_mm_movehl_ps(p[j], p[j])); }));
         return Vec<3, Four>::each([&](int j) { return _mm_movelh_ps(_mm_cvtpd_ps(first[j]), _mm_cvtpd_ps(last[j])); });

@@ -57,7 +57,7 @@ struct LoadIdentity {
                 }
             }
         };
-        if (!withConstant<1, 4>(shape.width, load)) load(shape.width);
+        if (!withConstant<1, (std::is_same_v<D, PerElement> ? 4 : 7)>(shape.width, load)) load(shape.width);
         return vmkmOk;
     }
 };

@@ -115,14 +115,11 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 }
 
 // Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
-template <int rows, int columns, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>, all = rows * columns;
+template <int rows, int columns, int members = 1, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
+    constexpr int lanes = fullLanes<T>, all = members * rows * columns;
     asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (all == 4 && lanes == 4) {
-        const auto whole = loadWhole<Vector<T, 4>>(src);
-        storeWhole(dst, __builtin_shufflevector(whole, whole, 0, 2, 1, 3));
-    } else if constexpr (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : all == 9) {            // GCC finds the shuffles
-        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;  // that fit the registers
+    if constexpr (members == 1 && (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : all == 9)) {  // GCC finds the shuffles
+        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;   // that fit the registers
         const T last = load(src + all - 1);
         forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
             constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : paired;
@@ -130,7 +127,7 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
             WholeRow<T, end - begin>::gather(at).store(dst + begin);
         });
         if constexpr (all % 2) store(dst + all - 1, last);
-    } else if constexpr (rows == columns && rows != 7 && rows != 9) {  // nothing is moved twice
+    } else if constexpr (members == 1 && rows == columns && rows != 2 && rows != 7 && rows != 9) {  // nothing is moved twice
         transposePiece<rows, columns>(src, columns * sizeof(T), dst, rows * sizeof(T));
     } else {
         using Whole = WholeRow<T, all>;
@@ -143,8 +140,14 @@ template <int rows, int columns, class T> [[gnu::always_inline]] inline void tra
 template <class Source> constexpr int longest = std::is_same_v<Source, Strided<typename Source::Element>> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
 [[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
-    constexpr bool isShort = sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : rows == 4 && columns == 4;
-    constexpr int atOnce = isShort ? 2 : 1;
+    constexpr int atOnce = (sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : rows == 4 && columns == 4) ? 2 : 1;
+    if constexpr (std::is_same_v<Source, Strided<const double>> && rows * columns == 9)
+        if (src.objStride == 72 && dst.objStride == 72) {  // two fill whole registers
+            auto [from, to] = std::pair(src.base, dst.base);
+#pragma GCC unroll 2
+            for (; count > 1; count -= 2, from += 18, to += 18) transposeGapless<rows, columns, 2>(from, to);
+            return count ? transposeGapless<rows, columns>(from, to) : void();
+        }
     transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
 template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
@@ -197,14 +200,13 @@ int32_t cacheBytes() {
 
 // Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
 template <class Many> Streamed* streamedFloats(Shape shape, int32_t count) {
-    constexpr double alwaysFits = 131072;
-    const double all = 8.0 * shape.width * shape.height * count;  // bytes of source and destination
+    const std::ptrdiff_t all = 8 * shape.elements() * count;  // bytes of source and destination, of which 128 KiB always fit
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
-    if (std::is_same_v<Many, Count> && !square3To6 && all > alwaysFits && exceeds(all, cacheBytes())) return always<true>;
-    if (std::min(shape.width, shape.height) <= 128) return always<false>;
+    if (std::is_same_v<Many, Count> && !square3To6 && all > 128 << 10 && exceeds(all, cacheBytes())) return always<true>;
     return [](Shape one) {
+        if (std::min(one.width, one.height) <= 128) return false;
         const int32_t cache = cacheBytes();
-        return cache > 0 && 8.0 * one.width * one.height > cache;
+        return cache > 0 && 8 * one.elements() > cache;
     };
 }
 
@@ -217,9 +219,8 @@ template <class X> struct Transpose {
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (from.elemStride == sizeof(T) && to.elemStride == sizeof(T)) {
-                if constexpr (std::is_same_v<T, float>)
-                    transposeMatrices(from, to, shape, count.objects, streamedFloats<CountOf<X>>(shape, count.objects));
-                else transposeMatrices(from, to, shape, count.objects);
+                if constexpr (std::is_same_v<T, double>) transposeMatrices(from, to, shape, count.objects);
+                else transposeMatrices(from, to, shape, count.objects, streamedFloats<CountOf<X>>(shape, count.objects));
                 return vmkmOk;
             }
         copyMatrices(from.transposed(), to, shape.transposed(), count.objects);

@@ -7,7 +7,7 @@
 namespace vmkm::move {
 
 // Whether `work` bytes are too many for a cache, by default a usual one, that also holds other things; a size of 0 is not known.
-inline bool exceeds(double work, int32_t cacheBytes = 32 << 20) { return cacheBytes > 0 && work > cacheBytes - cacheBytes / 4; }
+inline bool exceeds(std::ptrdiff_t work, int32_t cacheBytes = 32 << 20) { return cacheBytes > 0 && work > cacheBytes - cacheBytes / 4; }
 
 // Asked for each large matrix: whether its transpose bypasses the caches.
 using Streamed = bool(Shape);
@@ -16,10 +16,9 @@ template <bool answer> bool always(Shape) { return answer; }
 // `shape` is that of the source. Compiled in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed);
-
 template <class Source, class Target> void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count) {
-    const double work = 2.0 * sizeof(typename Target::Element) * shape.elements() * count;
-    transposeMatrices(src, dst, shape, count, exceeds(work) ? always<true> : always<false>);
+    const bool large = exceeds(2 * sizeof(typename Target::Element) * shape.elements() * count);
+    transposeMatrices(src, dst, shape, count, large ? always<true> : always<false>);
 }
 
 // Which element of one or more matrices comes to this place when each is transposed, to so many columns and rows.

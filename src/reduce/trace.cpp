@@ -15,7 +15,7 @@ template <class X> struct Trace {
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
         const auto in = [&]<class Short>(Short) {
             const auto reduce = []<Elements elements>(const auto&... call) {  // those of a diagonal are never adjacent
-                if constexpr (elements != Elements::adjacent) reduceVectors<Loop<Short, inTurn, Plain, Plain>, elements>(call...);
+                if constexpr (elements != Elements::adjacent) reduceVectors<Loop<Short, inTurn, Plain, Plain>, elements, true>(call...);
             };
             return reduceMembers(count, work, reduce, shape.order, dst, diagonal(src.view(shape)));
         };

@@ -78,14 +78,14 @@ template <class Short, Stepping steps, class Term, class Finish> struct Loop {
     }
 };
 
-// Finds the loop for a length.
-template <class Loop, Elements elements, class T, class Count, class... Views>
+// Finds the loop for a length. A constant makes sums of up to nine terms up to twice as fast.
+template <class Loop, Elements elements, bool diagonals = false, class T, class Count, class... Views>
 [[gnu::always_inline]] inline void reduceVectors(int32_t length, T* dst, Count count, const Views&... views) {
     const auto of = [&](auto known) __attribute__((always_inline)) { inOwnFunction<elements>(Loop{}, known, dst, count, views...); };
     constexpr bool array = std::is_same_v<Count, int32_t>;
     if (((!array && elements != Elements::scattered) || length <= 6) && (withConstant<3, 6>(length, of) || withConstant<1, 2>(length, of)))
         return;
-    if (array && elements == Elements::adjacent && withConstant<7, 9>(length, of)) return;  // a constant makes these up to twice as fast
+    if ((diagonals || (array && elements == Elements::adjacent)) && withConstant<7, 9 - diagonals>(length, of)) return;
     of(length);
 }
 
