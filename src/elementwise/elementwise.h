@@ -33,6 +33,10 @@ public:
 
         const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
         const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
+        if constexpr (arrays && std::is_same_v<D, Standard> && ((std::is_same_v<Codes, Result> || std::is_same_v<Codes, c>)&&...))
+            if (adjacent && !work<T, D>(shape, many.objects, true).isLarge(true) &&  // without gaps: no view gets into memory
+                combineWhole(Op{}, size, many.objects, dst.view(shape), source<Codes, D>(src.view(shape))...))
+                return vmkmOk;
         const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
             return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, decltype(size)>{size}, results,
                             source<Codes, D>(view)...);

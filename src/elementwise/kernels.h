@@ -78,7 +78,7 @@ template <int atOnce> struct AnyRow {  // registers, in a long one
         constexpr int lanes = fullLanes<T>;
         const auto end = op(part(source, 0, last)...);
         std::ptrdiff_t j = 0;
-        for (; j + (atOnce - 1) * lanes < last; j += atOnce * lanes)
+        for (; j + (atOnce - 1) * lanes <= last; j += atOnce * lanes)
             for (int r = 0; r < atOnce; ++r) storeWhole(dst + j + r * lanes, op(part(source, 0, j + r * lanes)...));
         for (; j < last; j += lanes) storeWhole(dst + j, op(part(source, 0, j)...));
         storeWhole(dst + last, end);

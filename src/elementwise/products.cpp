@@ -1,7 +1,6 @@
 #include "elementwise/elementwise.h"
 
 namespace vmkm::elementwise {
-namespace {
 
 constexpr Rules ofVectors{{.standard32f = {2500, 1440},
                            .standard64f = {3600, 1440},
@@ -12,8 +11,6 @@ constexpr Rules byConstants{
     {.standard32f = {2100}, .standard64f = {2100}, .perObject32f = {1200}, .perObject64f = {1200}, .perElement32f = {650}}};
 constexpr Rules usual{
     {.standard32f = {4500}, .standard64f = {4500}, .perObject32f = {4500, 3750}, .perObject64f = {4500}, .perElement32f = {4500}}};
-
-}  // namespace
 
 VMKM_EXPORT_SINGLES(vmkmMul_vc, Elementwise<Multiple, ofVectors, v, c>)
 VMKM_EXPORT_ARRAYS(vmkmMul_vac, Elementwise<Multiple, ofVectors, va, c>)

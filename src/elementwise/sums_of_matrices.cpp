@@ -1,13 +1,10 @@
 #include "elementwise/elementwise.h"
 
 namespace vmkm::elementwise {
-namespace {
 
 constexpr Rules usual{
     {.standard32f = {2999, 1999}, .standard64f = {1999}, .perObject32f = {1999}, .perObject64f = {1999}, .perElement32f = {1999}}};
 constexpr Rules stridesFirst{usual.limits, Checked::stridesBeforeSizes};
-
-}  // namespace
 
 VMKM_EXPORT_SINGLES(vmkmAdd_mm, Elementwise<Sum, usual, m, m>)
 VMKM_EXPORT_SINGLES(vmkmAdd_tm, Elementwise<Sum, usual, t, m>)
