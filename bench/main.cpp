@@ -71,7 +71,7 @@ const struct {
     {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
     {std::regex("Mul_mam_64f/2"), "a minimal loop in the same order of additions takes nine tenths of the time"},
     {std::regex("Mul_[mta]+_64f/6x6x3"), "three columns fill two registers by three quarters"},
-    {std::regex("Mul_[mta]+_..f/(2|2x3x4|4x4x1)"), "few operations: loops and addresses are three of four instructions"},
+    {std::regex("Mul_[mta]+_..f/(2|2x3x4|4x4x1)"), "few operations: more than half of the instructions move elements, or count"},
     {std::regex("(Add_ta(m|ma|ta)|Mul_tac)(_L)?_..f/[0-9x]+"), "transposing the matrices takes as long as adding them"},
     {std::regex("Add_ma[mt]_64f/(8|12)"), "the single matrix does not fit the registers: it is read again for each sum"},
     {std::regex("(Add|LComb|Mul)_v[a-z]*_..f/[789]"), "to the peer, the length of the vectors and their distance are constants"},

@@ -95,7 +95,8 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
             if (const auto joined = matrices && length == 9 ? joinedLoop(Constant<9>{}) : withConstant<2, 6>(length, joinedLoop)) {
                 const std::ptrdiff_t rest = count % lanes, done = count - rest;
                 joined(op, 0, done, dst, source...);
-                return rest ? loop(op, length - lanes, rest, dst.from(done), source.from(done)...) : void();
+                if (rest) loop(op, length - lanes, rest, dst.from(done), source.from(done)...);
+                return;
             }
     loop(op, length - lanes, count, dst, source...);
 }

@@ -25,8 +25,10 @@ template <class X> struct Extract {
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
         const auto to = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)
-            if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T))
-                return transposeMatrices(from.transposed(), to, shape.transposed(), count.objects), vmkmOk;
+            if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
+                transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
+                return vmkmOk;
+            }
         copyMatrices(from, to, shape, count.objects);
         return vmkmOk;
     }

@@ -146,7 +146,8 @@ template <class Source, class Target, int rows, int columns>
             auto [from, to] = std::pair(src.base, dst.base);
 #pragma GCC unroll 2
             for (; count > 1; count -= 2, from += 18, to += 18) transposeGapless<rows, columns, 2>(from, to);
-            return count ? transposeGapless<rows, columns>(from, to) : void();
+            if (count) transposeGapless<rows, columns>(from, to);
+            return;
         }
     transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }

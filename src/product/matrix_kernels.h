@@ -194,7 +194,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
                     }
                 }
             };
-            if constexpr (requires { requires sizeof(a.elements) <= 64; }) {  // or it would matter where so short a loop lies
+            if constexpr (requires { requires sizeof(a.elements) <= 64; }) {  // one held factor: so short a loop depends on where it lies
 #pragma GCC unroll 2
                 for (std::ptrdiff_t k = 0; k < count; ++k) multiplyMember(k);
             } else {

@@ -147,7 +147,7 @@ template <class T> struct Listed : Strided<T> {
 template <class T> Listed<T> listed(const Tabled<T>& a) { return {{nullptr, a.offset, a.rowStride, a.elemStride}, a.objects}; }
 template <class View> const View& listed(const View& view) { return view; }
 
-template <class T> struct AnyArray { const Strided<T>& array; };
+template <class T> struct AnyArray { const Strided<T>& array; };  // without a base, it is a Listed
 template <Elements elements, class T, std::size_t lanes>
 [[gnu::always_inline]] inline auto together(const AnyArray<T>& any, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     if (any.array.base) return together<elements>(any.array, first, group);
