@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <type_traits>
 #include <utility>
 
@@ -22,6 +23,12 @@ template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto 
 template <int n, class Use> [[gnu::always_inline]] constexpr void forEachConstant(const Use& use) {
     [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) { (use(Constant<i>{}), ...); }
     (std::make_integer_sequence<int, n>{});
+}
+
+// The array of entry(Constant<0>{}), entry(Constant<1>{}) ... entry(Constant<n - 1>{}).
+template <int n, class Entry> [[gnu::always_inline]] constexpr auto tableOf(const Entry& entry) {
+    const auto all = [&]<int... i>(std::integer_sequence<int, i...>) { return std::array{entry(Constant<i>{})...}; };
+    return all(std::make_integer_sequence<int, n>{});
 }
 
 // Calls use(0) ... use(n - 1), with constants if n is one.

@@ -22,6 +22,11 @@ template <class Pair> [[gnu::always_inline]] inline void transpose(Pair* v) {
     v[1] = __builtin_shufflevector(v[0], v[1], 1, 3), v[0] = first;
 }
 
+// As integers, the lanes are shuffled into another register: no copy is needed to keep them.
+template <int... lane> [[gnu::always_inline]] inline Vector<float, 4> pick(Vector<float, 4> v) {
+    return Vector<float, 4>(__builtin_shuffle(Vector<int, 4>(v), Vector<int, 4>{lane...}));
+}
+
 // Elements 0 to n - 1 of each object, of which element j lies at `at(lane, j)`.
 template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void load(Side<T, lanes>* elements, const At& at) {
     [&]<int... lane>(std::integer_sequence<int, lane...>) {
@@ -61,6 +66,19 @@ template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inli
         const auto column = [&]<int... lane>(std::integer_sequence<int, lane...>) { return Side<T, lanes>{loadWhole<T>(at(lane))...}; };
         return column(std::make_integer_sequence<int, lanes>{});
     }
+}
+// Column j of as many rows as a register has lanes, which follow each other without gaps; of floats, up to three in a row.
+template <int width, class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> columnOf(const T* rows, int j) {
+    const auto from = [=](int e) __attribute__((always_inline)) {
+        auto whole = loadWhole<Vector<T, fullLanes<T>>>(rows + e);
+        if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again
+        return whole;
+    };
+    if constexpr (width == 1) return from(0);
+    else if constexpr (sizeof(T) == 8)
+        return __builtin_shuffle(from(j & -2), from((j + width) & -2), Vector<long, 2>{j % 2, 2 + (j + width) % 2});
+    else if constexpr (width == 2) return __builtin_shuffle(from(0), from(4), Vector<int, 4>{j, j + 2, j + 4, j + 6});
+    else return __builtin_shufflevector(from(j), from(j + 6), 0, 3, 4, 7);
 }
 // Puts column j of the block into register j.
 template <int columns, class Value> [[gnu::always_inline]] inline void partBlock(Value* block) {

@@ -52,12 +52,8 @@ template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const V
     return product<Point, n>(points, m) / Point::sum(points, Column{m, 3});
 }
 
-// Four vectors without gaps. Of four adjacent elements, the first and the last are the same element of two vectors.
-[[gnu::always_inline]] inline Vec<3, Four> loadPacked(const float* first) {
-    return Vec<3, Four>::each([&](int j) { return _mm_shuffle_ps(_mm_loadu_ps(first + j), _mm_loadu_ps(first + j + 6), 0b11001100); });
-}
-// In the three registers that they fill, each element of a vector has a lane that its other elements have not: so the lanes are put in
-// order first, and then chosen.
+// Four vectors without gaps. In the three registers that they fill, each element of a vector has a lane that its other elements have not:
+// so the lanes are put in order first, and then chosen.
 [[gnu::always_inline]] inline void storePacked(const Vec<3, Four>& vectors, float* first) {
     const Four x = pick<0, 3, 2, 1>(vectors[0]), y = pick<1, 0, 3, 2>(vectors[1]), z = pick<2, 1, 0, 3>(vectors[2]);
     _mm_storeu_ps(first, __builtin_shufflevector(__builtin_shufflevector(x, y, 0, 5, 2, 3), z, 0, 1, 6, 3));
@@ -94,7 +90,8 @@ template <int n, Elements elements = Elements::adjacent, class Result>
         constexpr std::ptrdiff_t packed = 3 * sizeof(float);
         if constexpr (adjacent && n == 3 && results == 3)
             if (src.objStride == packed && dst.objStride == packed)
-                for (; count >= 4; advance(4)) storePacked(result(loadPacked(src.base)), dst.base);
+                for (; count >= 4; advance(4))
+                    storePacked(result(Vec<3, Four>::each([&](int j) { return columnOf<3>(src.base, j); })), dst.base);
         for (; count >= 4; advance(4)) {
             Vec<n, Four> vectors;
             loadFrom<n, elements>(vectors.at, [&](int l, std::ptrdiff_t j) { return src.member(l).at(0, j); });

@@ -57,8 +57,6 @@ template <int n> Vec<n> normalized(Vec<n> x) {
 
 constexpr Matrix4 identity4{{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-template <int a, int b, int c, int d> Four pick(Four v) { return __builtin_shufflevector(v, v, a, b, c, d); }
-
 inline Matrix4 transposed(Matrix4 m) {
     _MM_TRANSPOSE4_PS(m.row[0], m.row[1], m.row[2], m.row[3]);
     return m;

@@ -45,6 +45,8 @@ template <class T> struct Strided {
     Strided transposed() const { return {base, objStride, elemStride, rowStride}; }
 };
 
+template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<typename View::Element>>;
+
 template <class T> struct Tabled {
     using Element = T;
     T* const* objects;

@@ -5,8 +5,6 @@
 namespace vmkm::move {
 
 // Without tables of pointers, copies are so fast that more lengths deserve kernels of their own.
-template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<typename View::Element>>;
-
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };

@@ -48,13 +48,12 @@ template <bool transposed, class T, int inner, int most, class M>
 // In single precision a row of four is one register: its elements are spread faster from there. All of a, too, is read before d is written.
 template <bool transposed>
 [[gnu::always_inline]] inline void multiply4x4(const Matrix<const float>& a, const WholeRow<float, 4> (&b)[4], const Matrix<float>& d) {
-    using Bits = Vector<int, 4>;
     WholeRow<float, 4> stored[4];
     for (int l = 0; l < 4; ++l) stored[l] = WholeRow<float, 4>::load(transposed ? a.at(0, l) : a.at(l, 0));
     forEachConstant<4>([&](int i) __attribute__((always_inline)) {
         const auto term = [&](int l) __attribute__((always_inline)) {
-            const int lane = transposed ? i : l;
-            return Vector<float, 4>(__builtin_shuffle(Bits(stored[transposed ? l : i].part[0]), Bits{lane, lane, lane, lane})) * b[l];
+            const auto lane = Vector<int, 4>{} + (transposed ? i : l);
+            return Vector<float, 4>(__builtin_shuffle(Vector<int, 4>(stored[transposed ? l : i].part[0]), lane)) * b[l];
         };
         sumOfKnown<float, startingWithFirst, 4>(term).store(d.at(i, 0));
     });
@@ -62,20 +61,16 @@ template <bool transposed>
 
 // A matrix of order 2 is one register. Of the first factor, what is multiplied by the rows of b: its columns, each element twice.
 template <bool transposed> [[gnu::always_inline]] inline std::array<Vector<float, 4>, 2> columns2x2(const Matrix<const float>& a) {
-    using Lanes = Vector<int, 4>;
     const Vector<float, 4> both = twoAndTwo(a.base, transposed ? a.at(0, 1) : a.at(1, 0));
-    if constexpr (transposed) return {__builtin_shuffle(both, Lanes{0, 0, 1, 1}), __builtin_shuffle(both, Lanes{2, 2, 3, 3})};
-    else return {__builtin_shuffle(both, Lanes{0, 0, 2, 2}), __builtin_shuffle(both, Lanes{1, 1, 3, 3})};
+    if constexpr (transposed) return {pick<0, 0, 1, 1>(both), pick<2, 2, 3, 3>(both)};
+    else return {pick<0, 0, 2, 2>(both), pick<1, 1, 3, 3>(both)};
 }
 template <bool transposed>
 [[gnu::always_inline]] inline void multiply2x2(const std::array<Vector<float, 4>, 2>& a, const Matrix<const float>& b,
                                                const Matrix<float>& d) {
-    using Lanes = Vector<int, 4>;
     const Vector<float, 4> both = twoAndTwo(b.base, transposed ? b.at(0, 1) : b.at(1, 0));
-    const auto product = sumOfKnown<float, inTurn, 2>([&](int l) __attribute__((always_inline)) {
-        const int j = transposed ? l : 2 * l, next = j + (transposed ? 2 : 1);
-        return a[l] * Vector<float, 4>(__builtin_shuffle(both, Lanes{j, next, j, next}));
-    });
+    const auto product = transposed ? 0 + a[0] * pick<0, 2, 0, 2>(both) + a[1] * pick<1, 3, 1, 3>(both)
+                                    : 0 + a[0] * pick<0, 1, 0, 1>(both) + a[1] * pick<2, 3, 2, 3>(both);
     _mm_storel_pi(reinterpret_cast<__m64*>(d.base), product);
     _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);
 }

@@ -27,7 +27,7 @@ template <class Value> Prompt(Value) -> Prompt<Value>;
 template <int n, int width, Order down, Order across> struct ByColumns {
     template <class T, int members>
     [[gnu::always_inline]] static auto of(const Squares<Terms<Square, Elements::adjacent, T, members>>& squares) {
-        return sum<across>(Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) {
+        return sum<across>(Rows<T, width, members>::terms(tableOf<width>([&]<int r>(Constant<r>) {
             return sum<down>([&](int i) { return Prompt{squares.row(i * width / n).template part<width, r>(i * width % n)}; }).value;
         })));
     }
@@ -36,7 +36,7 @@ template <int n, int width, Order down, Order across> struct ByColumns {
 // The n x n elements one by one, counted row by row.
 template <int n, Order order> struct ByElements {
     template <class Squares> [[gnu::always_inline]] static auto of(const Squares& squares) {
-        const auto rows = registers<n>([&]<int i>(Constant<i>) { return squares.row(i).template row<n>(0); });
+        const auto rows = tableOf<n>([&]<int i>(Constant<i>) { return squares.row(i).template row<n>(0); });
         return sum<order>([&](int e) { return rows[e / n][e % n]; });
     }
 };
@@ -51,8 +51,8 @@ template <Order down, bool apart> struct FourAndTwoColumns {
             return sum<"0+1+2">([&](int i) { return pairs<r, members>(squares.row(2 * i).starts[0], squares.row(2 * i + 1).starts[0]); });
         };
         const auto across = [](const auto& columns) { return sum<"(0+2)+(1+3)">(Rows<float, 4, members>::terms(columns)); };
-        if constexpr (apart) return across(registers<4>(four)) + across(registers<4>(two));
-        else return across(registers<4>([&](auto r) { return four(r) + two(r); }));
+        if constexpr (apart) return across(tableOf<4>(four)) + across(tableOf<4>(two));
+        else return across(tableOf<4>([&](auto r) { return four(r) + two(r); }));
     }
 
 private:

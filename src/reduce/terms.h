@@ -40,12 +40,6 @@ template <Elements elements, class View> [[gnu::always_inline]] inline View asVe
     else return {v.base, v.objStride, 0, elements == Elements::adjacent ? size : v.elemStride};
 }
 
-// With f(register) in each register.
-template <int length, class F> [[gnu::always_inline]] inline auto registers(const F& f) {
-    const auto all = [&]<int... r>(std::integer_sequence<int, r...>) { return std::array{f(Constant<r>{})...}; };
-    return all(std::make_integer_sequence<int, length>{});
-}
-
 // Adjacent elements. Whole registers of each member come first, then pairs, then single ones. Does for one member, too.
 template <class T, int length, int members = fullLanes<T>> struct Rows {
     using Value = Side<T, members>;
@@ -101,7 +95,7 @@ template <class T, int length> struct GaplessRows {
             const auto term = [&]<int j>(Constant<j>) {
                 return __builtin_shufflevector(r[j / 2], r[(length + j) / 2], j % 2, 2 + (length + j) % 2);
             };
-            return registers<length>(term);
+            return tableOf<length>(term);
         }
     }
 };
@@ -175,8 +169,8 @@ template <class Term, Elements elements, class T, int members, int operands = 1>
     // These rows, each term of all members side by side.
     template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t j) const {
         if constexpr (adjacent)
-            return Rows<T, width, members>::terms(registers<width>([&]<int r>(Constant<r>) { return part<width, r>(j); }));
-        else return registers<width>([&]<int c>(Constant<c>) { return part<1, 0>(j + c); });
+            return Rows<T, width, members>::terms(tableOf<width>([&]<int r>(Constant<r>) { return part<width, r>(j); }));
+        else return tableOf<width>([&]<int c>(Constant<c>) { return part<1, 0>(j + c); });
     }
 
 private:

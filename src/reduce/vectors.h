@@ -40,7 +40,7 @@ template <class Short, Stepping steps, class Term, class Finish> struct Loop {
         };
         const auto inGroups = [&]<class Rows>(Rows) {
             const auto ofGroup = [&](std::ptrdiff_t k) {
-                return Short::of(Rows::terms(registers<n>([&](auto r) { return Term::of(Rows::template of<r>(views.from(k))...); })));
+                return Short::of(Rows::terms(tableOf<n>([&](auto r) { return Term::of(Rows::template of<r>(views.from(k))...); })));
             };
             reduceInGroups<Finish, !std::is_same_v<Rows, ColumnRows<T, n, false>>>(dst, count, ofGroup, ofOne);
         };

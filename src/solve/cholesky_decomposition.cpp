@@ -79,7 +79,7 @@ template <class X> struct CholeskyDecomp {
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
                                                                 typename X::template Operand<D, T> dst, SquareShape shape,
                                                                 CountOf<X> many) {
-        if (const auto failure = SquareChecks::failure({shape, many}, src, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({shape, many}, src, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};

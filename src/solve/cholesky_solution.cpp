@@ -23,7 +23,7 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 }
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver : RowsInOrder {
-    using ForOne = CholeskySolver;
+    using ForOne = CholeskySolver<T, elements, array && elements == Elements::strided, false>;
 
     template <class Order, class Rows, class M> [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from) {
         loadMatrices(rows, from, n, ToDiagonal{});
@@ -58,7 +58,7 @@ template <class A, class X> struct CholeskyBackSubst {
     static constexpr bool shared = X::array && !A::array;  // one factor for many right-hand sides
     template <class D>
     using ChecksOf = std::conditional_t<shared && std::is_same_v<D, PerObject>,
-                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>, SquareChecks>;
+                                        Checks<Check::nulls, Check::strides, Check::offsets, Check::sizes, Check::counts>, UsualChecks>;
 
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,

@@ -110,7 +110,7 @@ template <class X> struct Determinant {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
                                          CountOf<X> many) {
-        if (const auto failure = SquareChecks::failure({shape, many}, src, scratch, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {

@@ -14,8 +14,6 @@ namespace vmkm {
 constexpr int largestKnown = 6, largestInBuffer = 32;
 constexpr bool isKnown(int order) { return order >= 3 && order <= largestKnown; }
 
-using SquareChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::strides, Check::offsets>;
-
 // Rows of numbers, each with its own place: buffer[i][j]. They are not cleared, which would take as long as small matrices do.
 template <class Real, class Height, class Width = Height> class Buffer {
     alignas(64) Real all[largestInBuffer * (largestInBuffer + 1)];

@@ -91,7 +91,7 @@ template <class X> struct Inverse {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
-        if (const auto failure = SquareChecks::failure({shape, many}, src, scratch, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
 
         const int64_t order = shape.order;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) __attribute__((always_inline)) {

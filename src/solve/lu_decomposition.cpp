@@ -198,7 +198,7 @@ template <class A> struct LUDecomp {
     [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
                                                                 typename A::template Operand<D, T> dst, SquareShape shape,
                                                                 CountOf<A> many) {
-        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
         const int64_t n = shape.order, elements = n * n * many.objects;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
             return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, views...);

@@ -94,7 +94,7 @@ template <class A, class X> struct LUBackSubst {
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<const int32_t> pivotOrder,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> many) {
-        if (const auto failure = SquareChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
         return solveSystems<LUSolver, A, X, T>(shape.order, many, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
                                                src.view(shape), same<A>(pivotOrder.view(length)));

@@ -17,17 +17,6 @@ template <class Value, int n> struct SquareOf {  // row by row
     const Value* operator[](int i) const { return all + i * n; }
 };
 
-// Two matrices of an odd number of elements, one behind the other, in half as many loads.
-template <int n> [[gnu::always_inline]] inline void loadPairWithoutGaps(const double* first, SquareOf<Vector<double, 2>, n>& a) {
-    constexpr int count = n * n;
-    Vector<double, 2> pairs[count];
-    for (int p = 0; p < count; ++p) pairs[p] = loadWhole<Vector<double, 2>>(first + 2 * p);
-    for (int e = 0; e < count; ++e) {
-        const Vector<double, 2> one = pairs[e / 2], other = pairs[(count + e) / 2];
-        a.all[e] = e % 2 ? __builtin_shufflevector(one, other, 1, 2) : __builtin_shufflevector(one, other, 0, 3);
-    }
-}
-
 template <int n, class Members> bool isGapless(const Members& members) {
     if constexpr (n > 4 || Members::elements != Elements::adjacent || Members::lanes == 1) return false;
     else return members.rowStride == n * sizeof(typename Members::Element);
@@ -35,8 +24,8 @@ template <int n, class Members> bool isGapless(const Members& members) {
 
 template <class Value, int n, class Members> [[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
     if constexpr (Members::lanes == 2 && n == 3 && Members::elements == Elements::adjacent)
-        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) [[likely]]
-            return loadPairWithoutGaps(from.bases[0], a);
+        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) [[likely]]  // in half as many loads
+            return forEachConstant<n * n>([&](int e) __attribute__((always_inline)) { a.all[e] = columnOf<n * n>(from.bases[0], e); });
     if (isGapless<n>(from)) [[likely]]
         return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
