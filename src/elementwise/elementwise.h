@@ -76,7 +76,8 @@ private:
             if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
         };
-        return {((count * object) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent};
+        return {((count * object) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent,
+                /*countsAll=*/rules.counted != Counted::objectsAndConstant};
     }
 };
 

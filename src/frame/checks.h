@@ -26,19 +26,22 @@ template <class Operand> bool isNull(const Operand& o) {
     else if constexpr (requires { o.base; }) return !o.base;
     else return false;
 }
-template <class Operand> bool badOffset(const Operand& o) {
-    if constexpr (requires { o.offset; }) return o.offset < 0 || o.offset % elementSize<Operand>;
-    else return false;
+// 0 if the bytes are a whole number of elements, `least` or more. Those of several operands are joined by |, without a jump.
+template <class Operand> int64_t flaws(int64_t bytes, int least) {
+    return (INT32_MIN | (elementSize<Operand> - 1)) & (bytes - elementSize<Operand> * least);
 }
-template <class Operand> bool badObjStride(const Operand& o) {
-    if constexpr (requires { o.objStride; }) return o.objStride < 1 || o.objStride % elementSize<Operand>;
-    else return false;
+template <class Operand> int64_t badOffset(const Operand& o) {
+    if constexpr (requires { o.offset; }) return flaws<Operand>(o.offset, 0);
+    else return 0;
 }
-template <class Operand> bool badInnerStride(const Operand& o) {
-    bool bad = false;
-    if constexpr (requires { o.rowStride; }) bad = o.rowStride < 1 || o.rowStride % elementSize<Operand>;
-    if constexpr (requires { o.elemStride; }) bad = bad || o.elemStride < 1 || o.elemStride % elementSize<Operand>;
-    return bad;
+template <class Operand> int64_t badObjStride(const Operand& o) {
+    if constexpr (requires { o.objStride; }) return flaws<Operand>(o.objStride, 1);
+    else return 0;
+}
+template <class Operand> int64_t badInnerStride(const Operand& o) {
+    if constexpr (requires { o.rowStride; }) return flaws<Operand>(o.rowStride, 1) | flaws<Operand>(o.elemStride, 1);
+    else if constexpr (requires { o.elemStride; }) return flaws<Operand>(o.elemStride, 1);
+    else return 0;
 }
 
 template <Check check, class... Operands>
@@ -48,10 +51,10 @@ template <Check check, class... Operands>
     if constexpr (check == sizes) return given.positive ? vmkmOk : vmkmErrSizeNotPositive;
     if constexpr (check == counts) return given.count > 0 ? vmkmOk : vmkmErrCountNotPositive;
     if constexpr (check == shapes) return given.fit ? vmkmOk : vmkmErrShapeMismatch;
-    if constexpr (check == offsets) return (badOffset(o) || ...) ? vmkmErrBadOffset : vmkmOk;
-    if constexpr (check == strides) return (badObjStride(o) || ...) || (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
-    if constexpr (check == innerStrides) return (badInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
-    if constexpr (check == objStridesOfMany) return given.count > 1 && (badObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == offsets) return (0 | ... | badOffset(o)) ? vmkmErrBadOffset : vmkmOk;
+    if constexpr (check == strides) return (0 | ... | badObjStride(o)) | (0 | ... | badInnerStride(o)) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == innerStrides) return (0 | ... | badInnerStride(o)) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == objStridesOfMany) return given.count > 1 && (0 | ... | badObjStride(o)) ? vmkmErrBadStride : vmkmOk;
 }
 
 }  // namespace checks

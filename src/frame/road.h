@@ -28,9 +28,10 @@ struct Work {
     Limit limit;                  // up to which a call stays on its own thread
     int64_t nanoseconds;          // about how long it takes there
     int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
+    bool countsAll = false;       // whether the amount holds every element: then a small one never takes long
 
     // The limits are about calls of microseconds: one that takes long is spread whatever its amount.
-    bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || nanoseconds > 100'000; }
+    bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 100'000); }
 };
 
 // What a kernel returns: a status, or nothing. For success GCC would else keep that of the checks, in a register that it has to save.

@@ -44,7 +44,8 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         const int64_t count = many.objects, products = count * stored.elements();
         const int64_t third = hasAdded ? (B::array ? count : 1) * results : (A::array ? count : 1) * stored.elements();
         const Work work{(X::array ? count : 1) * terms + count * results + third,
-                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (layout == apart ? 4 : 16)};
+                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (layout == apart ? 4 : 16),
+                        wholeGroups, /*countsAll=*/!hasAdded};
         return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results}}, a, x, b, d);
     }
 

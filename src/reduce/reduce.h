@@ -11,7 +11,7 @@
 namespace vmkm::reduce {
 
 template <class T> Work workOn(int64_t elements, Limit limit) {
-    return {elements, limit, elements / (64 / int64_t{sizeof(T)})};  // some 64 bytes take a nanosecond
+    return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
 
 // What becomes of a sum, or of several members' sums side by side.
