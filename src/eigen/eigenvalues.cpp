@@ -122,7 +122,7 @@ template <class T, class... Views>
     const auto solveOne = [&](std::ptrdiff_t k) {
         const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more
         T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
-        return solveTogether(Memory<T>{elements, n, withVectors}, {0}, sides, views.from(k)...);
+        return solveTogether(Memory<T>{elements, n, withVectors}, {k}, sides, views...);
     };
     if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, solveOne);
     Several<T> elements[mostTogether];

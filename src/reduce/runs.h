@@ -122,8 +122,8 @@ template <class Terms, Order fold> struct ContinuedSums {
         if constexpr (Terms::adjacent) {
             if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
         } else {
-            for (std::ptrdiff_t j = 0; j < whole; j += Terms::lanes)
-                for (int l = 0; l < Terms::lanes; ++l) partial[l] = partial[l] + terms.template row<1>(j + l)[0];
+            for (std::ptrdiff_t j = 0; j < whole; j += 2 * Terms::lanes)
+                for (int l = 0; l < 2 * Terms::lanes; ++l) partial[l % Terms::lanes] += terms.template row<1>(j + l)[0];
         }
         partial[0] = addInTurn(partial[0], terms, whole, rest);
     }
