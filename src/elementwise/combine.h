@@ -53,16 +53,21 @@ template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineEveryElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     if (shape.width == 1 && shape.height > 1)
         return combineEveryElement(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
-    if constexpr (strided<View>)
+    if (count == 1 && shape.height == 1) return combineApart(op, shape.width, row(dst.member(0), 0), row(source.member(0), 0)...);
+    if constexpr (strided<View>) {
         if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, source...);
-    if (!withConstant<3, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, source...); }))
+        if (count > 3 && shape.height == 1)
+            return combineEveryElement(op, {shape.width, int32_t(count)}, 1, asRows(dst), asRows(source)...);
+    }
+    if (!withConstant<2, 6>(shape.width, [&](auto columns) { combineEach<columns>(op, shape, count, dst, source...); }))
         combineEach(op, shape, count, dst, source...);
 }
 
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineScattered(Op op, Shape shape, std::ptrdiff_t count, const Scattered<T>& dst, const Sources&... source) {
-    if (count > 1) return combineAcross(op, shape, count, dst, source...);
-    if (shape.width != shape.height || shape.width > 6) return combineEach(op, shape, 1, dst, source...);
+    // The loop over the members is begun again for each element: that takes long for few.
+    if (count > 3 || (count > 1 && (shape.width == 1 || count >= shape.elements()))) return combineAcross(op, shape, count, dst, source...);
+    if (count > 1 || shape.width != shape.height || shape.width > 6) return combineEach(op, shape, count, dst, source...);
 
     T results[6 * 6];  // `dst` may be a transposed source
     const Strided<T> square = Dense<T>{results}.view(shape);
@@ -98,20 +103,25 @@ template <class Op, class Extent, class View, class... Sources>
     [&](auto... inOrder) { members(inOrder(sources, shape, gains ? count : 0)...); }(InOrder<Sources>{}...);
 }
 
-// What the road of a call leads to. A single object without gaps goes straight to the loop.
+// What the road of a call leads to. Results that lie apart, and a single object without gaps, go straight to their loops.
 template <class Op, class Extent> struct Combine {
     Extent extent;
 
     template <class View, class... Sources>
     [[gnu::always_inline]] void operator()(auto count, void*, const View& dst, const Sources&... source) const {
+        constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+        constexpr bool array = std::is_same_v<decltype(count), int32_t>;
+        // Of single objects: copies, for only these calls need them in memory.
+        const auto passed = []<class Any>(const Any& view) -> std::conditional_t<array, const Any&, Any> { return view; };
         if constexpr (byElement<View>) combineScattered(Op{}, extent, count, dst, source...);
-        else if constexpr (std::is_same_v<decltype(count), int32_t>) combineSlice(Op{}, extent, count, dst, source...);
+        else if (dst.elemStride != size && Shape(extent).width > 1)
+            combineEveryElement(merged(Op{}), extent, count, passed(dst), passed(allEqual(source))...);
+        else if constexpr (array) combineSlice(Op{}, extent, count, dst, source...);
         else if (!combineWhole(Op{}, extent, 1, dst, source...)) {
             if constexpr (std::is_same_v<Extent, const Shape>)
-                if (dst.elemStride == sizeof(typename View::Element) && (areLines(source) && ...) &&
-                    !(elementsFollow(source, dst.elemStride) && ...))
-                    return combineBesideTransposed(Op{}, extent, 1, View(dst), Sources(source)...);
-            combineSlice(Op{}, extent, 1, View(dst), Sources(source)...);  // copies, for only this call needs them in memory
+                if (dst.elemStride == size && (areLines(source) && ...) && !(elementsFollow(source, size) && ...))
+                    return combineBesideTransposed(Op{}, extent, 1, passed(dst), passed(source)...);
+            combineSlice(Op{}, extent, 1, passed(dst), passed(source)...);
         }
     }
 };

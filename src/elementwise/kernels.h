@@ -1,4 +1,5 @@
 #pragma once
+#include <bit>
 #include <concepts>
 
 #include "arithmetic/constants.h"
@@ -43,8 +44,10 @@ template <int length, int together = 1> struct ShortRow {  // or as many rows th
         return Row<T, length * together>::gather([=](int place) { return vmkm::load(row + place % length); });
     }
     template <class T> [[gnu::always_inline]] auto repeat(const T* numbers) const {  // one for each of them
-        const auto several = Row<T, together>::load(numbers);
-        return Row<T, length * together>::gather([=](int place) __attribute__((always_inline)) { return T{several.head[place / length]}; });
+        constexpr int words = sizeof(T) / 4;  // integers are shuffled into another register, without a copy
+        const auto all = loadWhole<Vector<int32_t, 4>>(numbers);
+        const auto at = [=](int w) __attribute__((always_inline))->int32_t { return all[w / words / length * words + w % words]; };
+        return std::bit_cast<Row<T, length * together>>(Row<int32_t, length * 4>::gather(at));
     }
     template <class Op, class T, class... Sources> [[gnu::always_inline]] void operator()(Op op, T* dst, const Sources&... source) const {
         combine<length * together>(op, dst, source...);
@@ -93,10 +96,11 @@ template <class Op, class T, class... Sources>
 // Elements that lie apart: source and destination give the address of one after the other.
 template <int known = 0, class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combineApart(Op op, std::ptrdiff_t elements, Target dst, Sources... source) {
-    for (std::ptrdiff_t left = known > 0 ? known : elements; left > 0; --left) {
-        const auto result = op(load(source.next())...);
-        store(dst.next(), result);
-    }
+    const auto next = [&](auto...) __attribute__((always_inline)) { store(dst.next(), op(load(source.next())...)); };
+    if constexpr (known > 0) return forEachConstant<known>(next);
+    const auto end = dst.after(elements);  // GCC would keep a counter in memory, which takes up to 2.5 times as long
+    do next();
+    while (dst.at != end);
 }
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineManyApart(Op op, std::ptrdiff_t elements, Steps<T> dst, Sources... source) {

@@ -43,19 +43,18 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
 // The loops for rows of 0, 1, 2 ... elements, then for those of 1, 2, 3 ... registers: a constant where there are few, and in matrices for
 // large squares and 3 x 9; 7 x 7 doubles only beside a single matrix. The last one is for any number.
 template <class Op, class View, class... Sources> using Loop = void(Op, std::ptrdiff_t, std::ptrdiff_t, const View&, const Sources&...);
-template <bool matrices, class Op, class View, class... Sources> constexpr auto loopsFor = []<int... i>(std::integer_sequence<int, i...>) {
-    constexpr int lanes = fullLanes<typename View::Element>;
-    const auto loop = []<int n>(Constant<n>) -> Loop<Op, View, Sources...>* {
+template <bool matrices, class Op, class View, class... Sources>
+constexpr auto loopsFor = [] {
+    constexpr int lanes = fullLanes<typename View::Element>, kinds = !matrices ? 9 : (isShared<Sources> || ...) && lanes == 2 ? 28 : 21;
+    return tableOf<kinds>([]<int n>(Constant<n>) -> Loop<Op, View, Sources...>* {
         constexpr int registers = n - lanes + 1;
         constexpr bool isUsual = registers == 13 || (lanes == 2 ? registers == 14 || registers == 18 || registers == 25 : registers == 16);
         if constexpr (n < lanes) return &combineRows<ShortRow<std::max(n, 1)>, Op, View, Sources...>;
         else if constexpr (registers <= (matrices ? 9 : 6 - lanes / 2) || isUsual)
             return &combineRows<RowOf<registers>, Op, View, Sources...>;
         else return &combineRows<AnyRow<4>, Op, View, Sources...>;
-    };
-    return std::array{loop(Constant<i>{})...};
-}
-(std::make_integer_sequence<int, !matrices ? 9 : (isShared<Sources> || ...) && fullLanes<typename View::Element> == 2 ? 28 : 21>{});
+    });
+}();
 
 // What is the same for all rows need not follow. Without any source that `repeats`, rows that follow are one run already.
 template <class Source> bool follow(const Source& source, Shape shape) {
@@ -104,6 +103,7 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
 template <int columns = 0, class Op, class Target, class... Sources>
 [[gnu::noinline]] void combineEach(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {
+    if (count < 1 || shape.height < 1) __builtin_unreachable();  // then the loops do not ask
     [&](auto dst, auto... source) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
             for (std::ptrdiff_t i = 0; i < shape.height; ++i)

@@ -66,14 +66,11 @@ template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& s
     else return count == 1 || source.view.objStride == 0;
 }
 
-// Row i of every member, or the elements from j on.
-template <class Source> Source rowsAt(Source source, std::ptrdiff_t i, std::ptrdiff_t j = 0) {
-    if constexpr (isShared<Source>) return {rowsAt(source.source, i, j)};
-    else if constexpr (isMatrix<Source>) {
-        const std::ptrdiff_t distance = i * source.rowStride + j * source.elemStride;
-        if constexpr (strided<Source>) source.base = shifted(source.base, distance);
-        else source.offset += distance;
-    }
+// Row i of every member.
+template <class Source> Source rowsAt(Source source, std::ptrdiff_t i) {
+    if constexpr (isShared<Source>) return {rowsAt(source.source, i)};
+    else if constexpr (strided<Source>) source.base = shifted(source.base, i * source.rowStride);
+    else if constexpr (isMatrix<Source>) source.offset += i * source.rowStride;
     return source;
 }
 
@@ -85,6 +82,8 @@ template <class View> auto rowsOf(const Numbers<View, true>& one) {
     return [number = firstRow(one, 0)](std::ptrdiff_t) { return number; };
 }
 
+// Vectors as the rows of one matrix.
+template <class T> Strided<T> asRows(const Strided<T>& vectors) { return {vectors.base, 0, vectors.objStride, vectors.elemStride}; }
 // The rows of the first member, as members.
 template <class Source> auto rowsOfFirst(const Source& source) {
     if constexpr (isMatrix<Source>) return Strided{unmarked(source).base, unmarked(source).rowStride, 0, unmarked(source).elemStride};
