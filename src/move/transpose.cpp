@@ -42,6 +42,9 @@ template <int rows, int columns, bool streamed = false, class T>
         transposePiece<rows, columns - N, streamed>(src + N, srcStride, shifted(dst, N * dstStride), dstStride);
     } else if constexpr (N == 1) {
         store(dst, load(src));
+    } else if constexpr (N < fullLanes<T>) {
+        const __m128 both = _mm_unpacklo_ps(WholeRow<T, 2>::load(src).part[0], WholeRow<T, 2>::load(shifted(src, srcStride)).part[0]);
+        _mm_storel_pi(reinterpret_cast<__m64*>(dst), both), _mm_storeh_pi(reinterpret_cast<__m64*>(shifted(dst, dstStride)), both);
     } else {
         Vector<T, N> square[N];
         for (int i = 0; i < N; ++i) square[i] = loadWhole<Vector<T, N>>(shifted(src, i * srcStride));
@@ -137,10 +140,11 @@ template <int rows, int columns, int members = 1, class T> [[gnu::always_inline]
 }
 
 // The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
-template <class Source> constexpr int longest = std::is_same_v<Source, Strided<typename Source::Element>> ? 9 : 6;
+template <class Source> constexpr int longest = isStrided<Source> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
 [[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
-    constexpr int atOnce = (sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : rows == 4 && columns == 4) ? 2 : 1;
+    constexpr bool inPairs = rows == columns && (rows == 3 ? isStrided<Source> : rows <= 4);  // floats that are faster in pairs
+    constexpr int atOnce = (sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : inPairs) ? 2 : 1;
     if constexpr (std::is_same_v<Source, Strided<const double>> && rows * columns == 9)
         if (src.objStride == 72 && dst.objStride == 72) {  // two fill whole registers
             auto [from, to] = std::pair(src.base, dst.base);
@@ -151,11 +155,15 @@ template <class Source, class Target, int rows, int columns>
         }
     transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
 }
-template <class Source, class Target> constexpr auto gaplessKernels = []<int... i>(std::integer_sequence<int, i...>) {
-    constexpr int lengths = longest<Source> - 1;
-    return std::array{&transposeAll<Source, Target, 2 + i / lengths, 2 + i % lengths>...};
+// Null where there is none.
+template <class Source, class Target> auto gaplessKernel(std::ptrdiff_t srcStride, std::ptrdiff_t dstStride, Shape shape) {
+    constexpr int size = sizeof(typename Target::Element), lengths = longest<Source> - 1;
+    static constexpr auto kernels =
+        tableOf<lengths * lengths>([](auto i) { return &transposeAll<Source, Target, 2 + i / lengths, 2 + i % lengths>; });
+    const unsigned row = shape.height - 2, column = shape.width - 2;
+    const bool exists = row < lengths && column < lengths && srcStride == shape.width * size && dstStride == shape.height * size;
+    return exists ? kernels[row * lengths + column] : nullptr;
 }
-(std::make_integer_sequence<int, (longest<Source> - 1) * (longest<Source> - 1)>{});
 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeLargeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
@@ -173,6 +181,9 @@ template <class Source, class Target>
         transposeEach(src, dst, count, [](auto from, auto to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
     };
     if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
+    using T = typename Target::Element;
+    if (const auto kernel = gaplessKernel<Strided<const T>, Strided<T>>(src.rowStride, dst.rowStride, shape))  // of a list, one by one
+        return transposeEach(src, dst, count, [=](auto from, auto to) { kernel({from.base, 0, 0, 0}, {to.base, 0, 0, 0}, 1); });
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
     if (shape.elements() * sizeof(typename Target::Element) <= 1024)  // up to here the processor keeps ahead by itself
         return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
@@ -182,10 +193,7 @@ template <class Source, class Target>
 // The exports below use it for two strided operands, and for two with a pointer per object.
 template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
-    constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
-    if (std::min(shape.width, shape.height) > 1 && std::max(shape.width, shape.height) <= longest<Source> &&
-        src.rowStride == shape.width * size && dst.rowStride == shape.height * size)
-        return gaplessKernels<Source, Target>[(shape.height - 2) * (longest<Source> - 1) + shape.width - 2](src, dst, count);
+    if (const auto kernel = gaplessKernel<Source, Target>(src.rowStride, dst.rowStride, shape)) return kernel(src, dst, count);
     transposeOthers(src, dst, shape, count, streamed);  // apart, which leaves the small ones without a stack frame
 }
 template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
