@@ -165,8 +165,9 @@ constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 template <class T> bool same(T a, T b) { return a == b && std::signbit(a) == std::signbit(b); }
 
 TEST(MatrixVector, AddsInTheStatedOrder) {
-    const int shapes[][2] = {{1, 1},  {2, 2},  {3, 3}, {4, 4}, {5, 5}, {6, 6}, {3, 4}, {4, 3}, {7, 7}, {5, 12}, {9, 19}, {10, 13},
-                             {11, 9}, {3, 40}, {2, 3}, {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9}, {6, 3}, {40, 5}, {40, 13}};
+    const int shapes[][2] = {{1, 1},  {2, 2},   {3, 3},   {4, 4},  {5, 5},   {6, 6}, {3, 4}, {4, 3}, {7, 7}, {5, 12},
+                             {9, 19}, {10, 13}, {11, 9},  {3, 40}, {2, 3},   {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9},
+                             {6, 3},  {40, 5},  {40, 13}, {8, 8},  {12, 12}, {9, 3}, {5, 3}, {3, 6}, {3, 9}, {2, 4}};
     const Gaps someGaps{.row = 1, .object = 3, .shift = 1}, two{.object = 2}, three{.object = 3};
     const std::pair<Gaps, Gaps> layouts[] = {{{}, {}}, {{}, two}, {someGaps, someGaps}, {two, two}, {three, three}, {apart, apart}};
     forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
@@ -175,7 +176,9 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                 for (const auto& [gaps, dstGaps] : layouts)
                     for (const int count : {1, 3, 5, 11, 12, 259})  // enough for every order to show in some last bit
                         for (const bool zeros : {false, true}) {
-                            if (count > 12 && (zeros || (terms != 5 && terms != 9))) continue;  // long arrays: a square, and another shape
+                            // Long arrays: a square, another shape, and all small ones without gaps, which have kernels of their own.
+                            const bool gapless = as == As::standard && !dstGaps.object && terms <= 9 && results <= 9;
+                            if (count > 12 && !gapless && (zeros || (terms != 5 && terms != 9))) continue;
                             typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps, dstGaps);
                             if (zeros) o.setAllProductsToNegativeZero();
                             ASSERT_EQ((family.template run<T, as>(o, o.d)), vmkmOk);
@@ -228,8 +231,8 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     const auto inPlace = [](const auto& family, auto inOperands, int more = 0) {
         everywhere([&]<class T, As as>() {
             for (int n = 2; n <= 6; ++n)
-                for (const Gaps& gaps : {Gaps{}, Gaps{.object = 1}, apart}) {
-                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n + more, n + 2 * more, 7, gaps);
+                for (const auto& [gaps, count] : {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 7}, {apart, 7}}) {
+                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n + more, n + 2 * more, count, gaps);
                     family.template run<T, as>(o, o.d);
                     auto& in = inOperands(o);
                     family.template run<T, as>(o, in);
@@ -246,8 +249,9 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     with<tva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_tva), [&](const auto& family) { inPlace(family, x); });
     with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), [&](const auto& family) { inPlace(family, x); });
     with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), [&](const auto& family) { inPlace(family, x); });
-    with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva),
-                                             [&](const auto& family) { inPlace(family, x), inPlace(family, b), inPlace(family, b, 4); });
+    with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva), [&](const auto& family) {
+        inPlace(family, x), inPlace(family, b), inPlace(family, b, 1), inPlace(family, b, 4);
+    });
 }
 
 TEST(MatrixVector, ChecksItsArgumentsInOrder) {
@@ -267,6 +271,8 @@ TEST(MatrixVector, ChecksItsArgumentsInOrder) {
         {vector, 1, 2, 2, 4, 0, vmkmErrShapeMismatch},
         {vector, 1, 3, 3, 4, 0, vmkmErrShapeMismatch},
         {vector, 1, 3, 2, 12, -8, vmkmErrBadStride},
+        {vector, 1, 3, 2, INT32_MIN, 0, vmkmErrBadStride},
+        {vector, 1, 3, 2, 8, INT32_MIN, vmkmErrBadOffset},
         {vector, 1, 3, 2, 8, 4, vmkmErrBadOffset},
         {vector, 1, 3, 2, 8, 0, vmkmOk},
     };

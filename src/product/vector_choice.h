@@ -1,7 +1,6 @@
 #pragma once
 #include "product/vector_shapes.h"
-#include "product/vector_side_by_side.h"
-#include "product/vector_without_gaps.h"
+#include "product/vector_together.h"
 
 // Which kernel makes a product: the fastest for its shape, as measured.
 namespace vmkm::product {
@@ -10,7 +9,7 @@ namespace vmkm::product {
 template <class T, class A, class X, bool hasAdded, Sums sums, bool isApart, class Operands> class VectorProducts {
     static constexpr bool array = A::array || X::array, listed = requires(Operands o) { o.d.objects; };
     using Kernel = VectorKernel<Operands>;
-    template <int n> using Kernels = std::array<Kernel*, n>;
+    using ByShape = std::array<Kernel*, 8 * (mostInRows + 1)>;
 
 public:
     [[gnu::always_inline]] static void multiply(const Operands& given, int count, const VectorShape& shape) {
@@ -30,8 +29,8 @@ public:
             if (A::array || count > 3) {  // a single matrix is copied first, which takes longer than a product
                 const int column = results < 7 ? results : results % 4 == 1 && (terms > 3 || results == 9) ? 8 : 7;
                 const int index = std::min(terms - 1, mostInRows) * 8 + column - 1;
-                constexpr int fewest = adjacent == Adjacent::rows ? 1 : A::array ? 8 : 4;  // of fewer, too many would be left
-                if constexpr (!listed && !(A::array && X::array))
+                const int fewest = tall ? 1 : A::array ? 8 : terms * results <= 9 ? 4 : 4 * terms * results;  // for which it pays to begin
+                if constexpr (!listed)
                     if (const auto kernel = kernelsWithoutGaps[index]; count >= fewest && kernel && haveNoGaps(given, shape))
                         done = inPairs - kernel(given, inPairs, shape, pairs);
                 if (const auto kernel = adjacentKernels[index]; kernel && !done) done = inPairs - kernel(given, inPairs, shape, pairs);
@@ -72,17 +71,13 @@ private:
         multiplyAnyVectors<T, sums.others, {A::array || !hasAdded, true, hasAdded}, elements>(given, count, shape);
     }
 
-    template <int n, class Choose> static constexpr Kernels<n> kernels(const Choose& choose) {
-        Kernels<n> table{};
-        forEachConstant<n>([&](auto i) { table[i] = choose(i); });
-        return table;
-    }
     static constexpr Each each{A::array, X::array, hasAdded};
     // Of many objects; a single matrix is copied.
     static constexpr Adjacent adjacent = isApart ? Adjacent::none : A::transposed || !A::array ? Adjacent::columns : Adjacent::rows;
+    static constexpr bool tall = adjacent == Adjacent::rows && !X::array;  // without gaps, all matrices are one
 
     // By the number of terms, from 1 on; then those of squares, from 2 to 6.
-    static constexpr Kernels<mostInRows + 5> kernelsForFew = kernels<mostInRows + 5>([](auto i) -> Kernel* {
+    static constexpr auto kernelsForFew = tableOf<mostInRows + 5>([](auto i) -> Kernel* {
         constexpr int terms = i < mostInRows ? i + 1 : i - mostInRows + 2, known = i < mostInRows ? 0 : terms;
         constexpr RowOrders orders = sums.template of<T>(terms, known);
         if constexpr (known && !sums.areSquares(terms, known)) return nullptr;
@@ -93,36 +88,34 @@ private:
 
     // Many objects whose rows and vectors have adjacent elements: by terms (up to 9, and 12), and by results from 1 to 6, 7 for more, and 8
     // for those whose last row may have an order of its own.
-    using AdjacentKernels = Kernels<8 * (mostInRows + 1)>;
-    template <class Choose> static constexpr AdjacentKernels ofShapes(const Choose& choose) {
-        return kernels<AdjacentKernels{}.size()>([&](auto i) -> Kernel* {
+    template <class Choose> static constexpr ByShape ofShapes(const Choose& choose) {
+        return tableOf<ByShape{}.size()>([&](auto i) -> Kernel* {
             constexpr int terms = i / 8 < mostInRows ? i / 8 + 1 : mostTerms, results = i % 8 + 1;
             constexpr RowOrders orders = sums.template of<T>(terms, results == 8 ? 9 : results);
             return choose.template operator()<terms, results, orders>();
         });
     }
 
-    // Where the objects follow each other without gaps. Null: as others.
+    // Where the objects follow each other without gaps: common shapes, if one object leaves lanes empty or its addresses show. Else null.
     static constexpr auto withoutGaps = []<int terms, int results, RowOrders orders>() -> Kernel* {
-        constexpr bool rows = adjacent == Adjacent::rows;
-        constexpr bool small =
-            terms > 1 && results > 1 && results <= 6 &&
-            (A::array ? terms * results <= 27 && (sizeof(T) == 4 || results > 2) : terms <= 3 && results <= 3 && sizeof(T) == 4);
-        if constexpr (listed || orders.differ() || (A::array && X::array) || !(rows || small)) return nullptr;
-        else return multiplyWithoutGaps<T, orders.usual, terms, (rows ? 1 : results), each, adjacent, Operands>;
+        constexpr bool floats = sizeof(T) == 4;
+        constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 ? results : 0;
+        constexpr bool common = terms == 3 || (known <= 3 && terms <= (A::array ? 9 : 4)) || (terms == known && (floats || A::array));
+        constexpr bool gains = terms > 1 && known > 1 && common && (known % fullLanes<T> || (A::array && (floats || !X::array)));
+        if constexpr (listed || orders.differ() || !(tall || gains)) return nullptr;
+        else return multiplyWithoutGaps<T, orders.usual, terms, (tall ? 1 : known), each, adjacent, Operands>;
     };
-    static constexpr AdjacentKernels kernelsWithoutGaps = ofShapes(withoutGaps);
+    static constexpr ByShape kernelsWithoutGaps = ofShapes(withoutGaps);
 
     // Others. Null: row by row.
-    static constexpr AdjacentKernels adjacentKernels = ofShapes([]<int terms, int results, RowOrders orders>() -> Kernel* {
+    static constexpr ByShape adjacentKernels = ofShapes([]<int terms, int results, RowOrders orders>() -> Kernel* {
         constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
         constexpr bool usual = std::min(terms, results) == 3 && (terms * results == 12 || terms * results == 18);  // in lists
         // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
         constexpr bool common = square || results <= 3 || terms == 3;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
         // Where one object alone would leave lanes empty.
-        constexpr bool threes = X::array && !listed && known && (A::transposed ? results : terms) == 3;
-        constexpr bool sideBySide = A::array ? single && (square ? terms < 4 || (terms == 5 && !A::transposed) : threes)
+        constexpr bool sideBySide = A::array ? single && square && (terms < 4 || (terms == 5 && !A::transposed))
                                              : (square ? single && terms != 4 : results <= 3 && results % fullLanes<T>);
 
         if constexpr (!square && (results == 1 || orders.differ() || (listed && !usual) || (terms > 9 && results < 4))) return nullptr;

@@ -62,26 +62,28 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
         if constexpr (whole > 0) left = lanes == 2 ? partial[0] : partial[0] + partial[lanes / 2];
         if constexpr (whole > 0) right = lanes == 2 ? partial[1] : partial[1] + partial[lanes - 1];
     }
-    // From rows of adjacent elements, the first one for lane 0. Only lanes `begin` to `end - 1` are needed.
-    template <int begin, int end, class M>
-    [[gnu::always_inline]] void ofRows(const WholeRow<T, terms>& vector, const M& matrix, int first) {
+    // From rows of adjacent elements, the first one for lane 0, and the vector of each lane. Only lanes `begin` to `end - 1` are needed.
+    template <int begin, int end, class VectorOf, class M>
+    [[gnu::always_inline]] void ofRows(const VectorOf& vectorOf, const M& matrix, int first) {
         constexpr bool oneLeft = terms > lanes && terms % lanes == 1;  // read alone
-        constexpr int registers = vector.registers - oneLeft;
+        constexpr int registers = WholeRow<T, terms>::registers - oneLeft;
         Value block[registers][lanes] = {}, steps[lanes] = {};
         for (int l = begin; l < end; ++l) {
             const auto row = WholeRow<T, terms - oneLeft>::load(matrix.at(first + l, 0));
-            for (int v = 0; v < registers; ++v) block[v][l] = row.part[v] * vector.part[v];
+            for (int v = 0; v < registers; ++v) block[v][l] = row.part[v] * vectorOf(l).part[v];
             steps[l] = block[0][l];
             for (int v = 1; v < whole / lanes; ++v) steps[l] = steps[l] + block[v][l];
         }
         if constexpr (whole > 0) addLanes(steps);
         for (int v = 0; v < registers; ++v) {
             transpose(block[v]);
-            for (int l = 0; l < std::min(lanes, terms); ++l) product[vector.first(v) + l] = block[v][l];
+            for (int l = 0; l < std::min(lanes, terms); ++l) product[WholeRow<T, terms>::first(v) + l] = block[v][l];
         }
         if constexpr (oneLeft) {
             const auto column = WholeRow<T, end>::gather([&](int l) { return matrix.at(first + l, terms - 1); });
-            product[terms - 1] = column.part[0] * T{vector.part[registers][lanes - 1]};
+            Value last;
+            for (int l = 0; l < lanes; ++l) last[l] = vectorOf(l).part[registers][lanes - 1];
+            product[terms - 1] = column.part[0] * last;
         }
     }
 
@@ -103,18 +105,24 @@ template <class View> [[gnu::always_inline]] inline View asVectors(View view) {
 }
 
 constexpr int mostInRows = 9, mostTerms = 12, mostResults = 32;
+template <class T> using Blocks = std::array<Vector<T, fullLanes<T>>, mostTerms * mostResults / fullLanes<T>>;
 
-// The columns of a single matrix in whole registers: first those of as many results as a register has lanes. The last results overlap, as
-// in WholeRow. A function of its own, so that not every kernel holds the code; by value, so that GCC knows that no result overwrites them.
-template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksOf(const M& matrix, int terms, int results) {
+// The columns of a single matrix in whole registers: first those of as many results as a register has lanes, up to `all`. Behind the last
+// result, the first one follows. The last registers overlap, as in WholeRow. By value, so that GCC knows that no result overwrites them.
+template <class T, class M> [[gnu::always_inline]] inline auto blocksOf(const M& matrix, int terms, int results, int all) {
     constexpr int lanes = fullLanes<T>;
-    std::array<Vector<T, lanes>, mostTerms * mostResults / lanes> blocks;
-    for (int i = 0, e = 0; i < results; i += lanes) {
-        const int first = std::max(0, std::min(i, results - lanes));
-        for (int j = 0; j < terms; ++j, ++e)
-            blocks[e] = WholeRow<T, lanes>::gather([&](int l) { return matrix.at(std::min(first + l, results - 1), j); }).part[0];
+    Blocks<T> blocks;
+    for (int i = 0, e = 0, next = 0; i < all; i += lanes) {
+        if (i && i + lanes > all) next = all - lanes;
+        int row[lanes];
+        for (int& r : row) r = std::exchange(next, next + 1 < results ? next + 1 : 0);
+        for (int j = 0; j < terms; ++j, ++e) blocks[e] = WholeRow<T, lanes>::gather([&](int l) { return matrix.at(row[l], j); }).part[0];
     }
     return blocks;
+}
+// So that not every kernel holds the code.
+template <class T, class M> [[gnu::noinline, gnu::noclone]] auto blocksByCall(const M& matrix, int terms, int results, int all) {
+    return blocksOf<T>(matrix, terms, results, all);
 }
 // Elements i to i + n - 1 of a vector. Where they lie apart, each costs instructions: those before `begin` are not needed.
 template <Adjacent adjacent, int begin, class Part, class M> [[gnu::always_inline]] inline Part loadVector(const M& vector, int i) {
@@ -127,6 +135,20 @@ template <Adjacent adjacent, int begin, class Part, class M>
     else part.store(vector.at(0, 0) + i);
 }
 
+// Element j of the vectors that the lanes of register r belong to, where each has so many results. There are n elements from x on.
+template <int r, int j, int terms, int results, int n, class T> [[gnu::always_inline]] inline auto elementsFor(const T* x) {
+    using Value = Vector<T, fullLanes<T>>;
+    constexpr auto at = [](int l) { return (r * fullLanes<T> + l) / results * terms + j; };
+    if constexpr (sizeof(T) == 8) return Value{load(x + at(0)), load(x + at(1))};
+    else {  // from one register if they fit, mostly one of those that the n elements fill
+        constexpr int low = std::min(at(0) / 4 < at(3) / 4 && at(3) - at(0) < 4 ? at(0) : at(0) / 4 * 4, n - 4);
+        constexpr int high = std::min(at(3) / 4 * 4, n - 4);
+        constexpr auto lane = [=](int l) { return at(l) - low < 4 ? at(l) - low : at(l) - high + 4; };
+        if constexpr (lane(3) < 4) return pick<lane(0), lane(1), lane(2), lane(3)>(loadWhole<Value>(x + low));
+        else return __builtin_shufflevector(loadWhole<Value>(x + low), loadWhole<Value>(x + high), lane(0), lane(1), lane(2), lane(3));
+    }
+}
+
 // As many results at a time as a register has lanes. Where no elements are adjacent, A is a single matrix. `known`: the number of results,
 // or 0 for any from a whole register to mostResults, all summed alike.
 template <class T, RowOrders orders, int terms, int known, Each each, Adjacent adjacent, class Operands>
@@ -134,21 +156,23 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
     constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     constexpr bool rows = each.matrix && adjacent == Adjacent::rows;
     using Part = WholeRow<T, size>;
+    if constexpr (!known && (terms == 7 || terms == 8 || terms == 12))  // squares are up to 1.4 times faster with a constant
+        if (shape.results == terms) return multiplyVectors<T, orders, terms, terms, each, adjacent>(o, count, shape, 0);
     const int results = known ? known : shape.results;
     const auto a = each.matrix ? asArray(o.a) : o.a;                                                 // copies stay in registers
     const auto x = asVectors(each.vector && (!each.matrix || terms == known) ? asArray(o.x) : o.x);  // other matrices may share one
     const auto b = asVectors(o.b);
     const auto d = asVectors(asArray(o.d));
 
-    const auto blocks = [&] {
-        if constexpr (!each.matrix) return blocksOf<T>(a.member(0), terms, results);
-        else return std::array<Vector<T, lanes>, 1>{};
-    }();
-    T vector[terms];
+    const auto blocks = each.matrix ? Blocks<T>{} : blocksByCall<T>(a.member(0), terms, results, results);
+    constexpr bool picks = lanes == 4 && terms >= 4 && terms <= 9 && adjacent != Adjacent::none;  // elements of x, from whole registers
+    std::conditional_t<picks, Vector<T, lanes>, T> vector[terms];
     WholeRow<T, terms> vectorInRow;
     const auto readVector = [&](std::ptrdiff_t k) __attribute__((always_inline)) {
         const auto from = x.member(k);
         if constexpr (rows) vectorInRow = WholeRow<T, terms>::load(from.at(0, 0));
+        else if constexpr (picks)
+            forEachConstant<terms>([&](auto j) { vector[j] = elementsFor<0, j, terms, lanes, terms>(from.at(0, 0)); });
         else
             for (int j = 0; j < terms; ++j) vector[j] = load(adjacent == Adjacent::none ? from.at(0, j) : from.at(0, 0) + j);
     };
@@ -162,7 +186,7 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         // Results i to i + size - 1, which are block r; all as the last row is if `own`. Lanes before `begin` may have anything in them.
         const auto part = [&]<bool own, int begin>(int i, std::ptrdiff_t r) __attribute__((always_inline)) {
             Products<T, terms> products;
-            if constexpr (rows) products.template ofRows<begin, size>(vectorInRow, matrix, i);
+            if constexpr (rows) products.template ofRows<begin, size>([&](int) { return vectorInRow; }, matrix, i);
             else
                 products.ofColumns(
                     vector, [&](int j) __attribute__((always_inline)) {
@@ -185,7 +209,9 @@ template <class T, RowOrders orders, int terms, int known, Each each, Adjacent a
         if constexpr (each.hasAdded) storeVector<adjacent, begin>(to, end, totals);
     };
     int k = 0;
-    if constexpr (known && known <= lanes)  // so short that the loop shows
+    if constexpr (!each.matrix && adjacent != Adjacent::none && terms == 2 && known == 2)
+        for (; k + 3 < count; k += 4) multiply(k), multiply(k + 1), multiply(k + 2), multiply(k + 3);
+    else if constexpr (known && known <= lanes)  // so short that the loop shows
         for (; k + 1 < count; k += 2) multiply(k), multiply(k + 1);
     for (; k < count; ++k) multiply(k);
     return 0;
