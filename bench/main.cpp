@@ -53,28 +53,16 @@ void measure(benchmark::State& state, const Work& work) {
 
 namespace {
 
-// Why some cases take longer than their peer.
+// Why some cases take longer than their peer. Only what was timed stands here.
 const struct {
     std::regex cases;
     const char* reason;
 } reasons[] = {
-    {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[0-9x]+|.*_(v3|m4)_32f|Invert_m_32f/4"), "one object: the call itself"},
-    {std::regex(".*/few/.*"), "few objects: the call itself"},
-    {std::regex("Mul_mav_64f/[46]"), "the order of additions: a shuffle for every two products"},
-    {std::regex("LUBackSubst_mava_32f/3"), "rows are gathered in the order of the pivots, which takes as long as the solution"},
-    {std::regex("Mul_mav_32f/(2|2x3|3x2)|Mul_tava_32f/2|Mul_tva_64f/2"), "so few operations that the addresses of the members show"},
-    {std::regex("Mul_tav_64f/.*"), "the loads alone take most of the time"},
-    {std::regex("Mul_mva_32f/3/large"), "24 operations for four vectors take longer than moving them"},
-    {std::regex("Trace_ma_..f/[3-6]"), "the call itself: an element takes one load, as with the peer"},
-    {std::regex("(Det|Invert)_ma_..f/2"), "choosing the larger pivot takes twice as long as a * d - b * c, even without the division"},
-    {std::regex("AffineTransformNormal_m4v3a_32f"), "twelve shuffles bring the vectors side by side and back, for fifteen operations"},
-    {std::regex("Mul_.*_32f/(9|13)"), "the last columns do not fill a register"},
-    {std::regex("Mul_mam_64f/2"), "a minimal loop in the same order of additions takes nine tenths of the time"},
-    {std::regex("Mul_[mta]+_64f/6x6x3"), "three columns fill two registers by three quarters"},
-    {std::regex("Mul_[mta]+_..f/(2|2x3x4|4x4x1)"), "few operations: more than half of the instructions move elements, or count"},
-    {std::regex("(Add_ta(m|ma|ta)|Mul_tac)(_L)?_..f/[0-9x]+"), "transposing the matrices takes as long as adding them"},
-    {std::regex("Add_ma[mt]_64f/(8|12)"), "the single matrix does not fit the registers: it is read again for each sum"},
-    {std::regex("(Add|LComb|Mul)_v[a-z]*_..f/[789]"), "to the peer, the length of the vectors and their distance are constants"},
+    {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[0-9x]+|.*/few/.*"), "a call that fails its last check takes 3 to 4 ns"},
+    {std::regex("(Det|Invert)_ma_..f/2"), "with the choice of a pivot, but no division, a * d - b * c takes 1.6 to 2 times as long"},
+    {std::regex("Mul_tav_64f/(4|6|3x2|3x4|6x3)"), "loads and stores alone take 0.7 to 1.0 of the time"},
+    {std::regex("Mul_mam_64f/2"), "four rows at a time take four fifths of the time, but cost few matrices up to 2.5 ns a call"},
+    {std::regex("Mul_(mat|mta|tam|tat)_64f/6x[36]x3"), "three columns take two registers: four take at most 1.12 times as long"},
 };
 
 // Cases of which a mean is printed: arrays of small objects that lie side by side.
