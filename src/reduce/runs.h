@@ -121,7 +121,7 @@ template <class Terms, Order fold> struct ContinuedSums {
         const std::ptrdiff_t rest = length % std::size_t{2 * Terms::lanes}, whole = length - rest;  // unsigned: a mask is enough
         if constexpr (Terms::adjacent) {
             if (whole) partial = sumsOfSteps<2, 1>(terms, whole, partial);
-        } else {
+        } else if (__builtin_expect(whole > 0, false)) {  // GCC prepares a likely loop, which short runs pay for
             for (std::ptrdiff_t j = 0; j < whole; j += 2 * Terms::lanes)
                 for (int l = 0; l < 2 * Terms::lanes; ++l) partial[l % Terms::lanes] += terms.template row<1>(j + l)[0];
         }
