@@ -39,7 +39,7 @@ template <class T, int N> struct Row {
     }
 
     [[gnu::always_inline]] friend Row operator+(const Row& a, const Row& b) { return {a.head + b.head, a.tail + b.tail}; }
-    [[gnu::always_inline]] friend Row operator*(T a, const Row& b) { return {a * b.head, a * b.tail}; }
+    [[gnu::always_inline]] friend Row operator*(auto a, const Row& b) { return {a * b.head, a * b.tail}; }  // a number, or a register
 };
 template <class T> struct Row<T, 0> {
     static Row load(const T*) { return {}; }
@@ -47,7 +47,7 @@ template <class T> struct Row<T, 0> {
     template <class Element> static Row gather(const Element&, int) { return {}; }
     template <class Keep> void scatter(const Keep&, int) const {}
     friend Row operator+(Row, Row) { return {}; }
-    friend Row operator*(T, Row) { return {}; }
+    friend Row operator*(auto, Row) { return {}; }
 };
 
 }  // namespace vmkm

@@ -42,12 +42,6 @@ template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std
     if constexpr (mayFail) return failure;
 }
 
-// The same one after another.
-template <class Step> [[gnu::always_inline]] inline vmkmStatusCode oneByOne(std::ptrdiff_t count, const Step& step) {
-    return inGroups<1>(
-        count, [&](std::ptrdiff_t k, Group<1>) __attribute__((always_inline)) { return step(k); });
-}
-
 // The members of a group: one type for arrays with an object stride and arrays of pointers, so that one compiled kernel serves both.
 template <class T, std::size_t count, Elements how> struct Together {
     using Element = std::remove_const_t<T>;

@@ -119,12 +119,12 @@ constexpr int64_t mostTogether = scratchElements(32, true);
 template <class T, class... Views>
 [[gnu::noinline]] vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
     constexpr bool withVectors = sizeof...(views) > 3;
-    const auto solveOne = [&](std::ptrdiff_t k) {
+    const auto solveOne = [&](std::ptrdiff_t k, Group<1> = {}) {
         const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more
         T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
         return solveTogether(Memory<T>{elements, n, withVectors}, {k}, sides, views...);
     };
-    if (scratchElements(n, withVectors) > mostTogether) return oneByOne(objects, solveOne);
+    if (scratchElements(n, withVectors) > mostTogether) return inGroups<1>(objects, solveOne);
     Several<T> elements[mostTogether];
     return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
         if (first + 1 == objects) return solveOne(first);

@@ -1,6 +1,4 @@
 #include "arithmetic/steps.h"
-#include "frame/road.h"
-#include "solve/groups.h"
 #include "solve/qr.h"
 
 // QR decomposition by Householder reflections. The vector of each is its column, divided by what makes the first element 1; this one is not
@@ -8,25 +6,34 @@
 namespace vmkm {
 namespace {
 
+// Of matrices side by side in two vectors, those in one: elements are two apart.
+template <class V> struct HalfRows {
+    V* first;
+    std::ptrdiff_t stride;
+    V* operator[](std::ptrdiff_t i) const { return first + i * stride; }
+};
+
 // Reflection k adds multiples of its vector to the columns behind it. This finds those for the `columns` from j on, and on the way adds the
-// ones of the reflection before: so each element is read and written once for both.
-template <Stepping by, int columns, bool isFirst = false, class Real, class Rows, class Multiples>
-[[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows& a,
+// ones of the reflection before: so each element is read and written once for both. Elements are `step` apart.
+template <Stepping by, int columns, int step = 1, bool isFirst = false, class Real, class Rows, class Multiples>
+[[gnu::always_inline]] inline void reflect(std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient, Rows&& a,
                                            const Multiples& multiples) {
     if constexpr (!isFirst)
-        if (!k) return reflect<by, columns, true>(k, j, height, coefficient, a, multiples);
+        if (!k) return reflect<by, columns, step, true>(k, j, height, coefficient, a, multiples);
     const auto load = [&](const auto& row) __attribute__((always_inline)) {
-        if constexpr (columns == 1) return Real(row[j]);
-        else return Row<Real, columns>::gather([&](int c) { return Real(row[j + c]); });
+        if constexpr (columns == 1) return Real(row[step * j]);
+        else if constexpr (step == 1) return Row<Real, columns>::gather([&](int c) { return Real(row[j + c]); });
+        else return Row<NumberOf<Real>, 3 * lanesOf<Real>>{row[2 * j], {row[2 * j + 2], {row[2 * j + 4], {}}}};
     };
     const auto store = [&](const auto& row, const auto& elements) __attribute__((always_inline)) {
-        if constexpr (columns == 1) row[j] = elements;
-        else elements.scatter([&](int c, Real element) { row[j + c] = element; });
+        if constexpr (columns == 1) row[step * j] = elements;
+        else if constexpr (step == 1) elements.scatter([&](int c, Real element) { row[j + c] = element; });
+        else row[2 * j] = elements.head, row[2 * j + 2] = elements.tail.head, row[2 * j + 4] = elements.tail.tail.head;
     };
     const auto before = isFirst ? decltype(load(multiples)){} : load(multiples);
     const auto reflected = [&](const auto& row) __attribute__((always_inline)) {
         auto elements = load(row);
-        if (!isFirst) store(row, elements = Real(row[k - 1]) * before + elements);
+        if (!isFirst) store(row, elements = Real(row[step * (k - 1)]) * before + elements);
         return elements;
     };
     if (!isFirst) store(a[k - 1], before + load(a[k - 1]));
@@ -35,7 +42,7 @@ template <Stepping by, int columns, bool isFirst = false, class Real, class Rows
         [&](std::ptrdiff_t i) __attribute__((always_inline)) {
             const auto row = a[k + 1 + i];
             const auto elements = reflected(row);
-            return Real(row[k]) * elements;
+            return Real(row[step * k]) * elements;
         },
         reflected(a[k]));
     store(multiples, coefficient * dot);
@@ -97,10 +104,14 @@ template <Stepping by, class Real, class Rows, class Multiples>
 #pragma GCC unroll 6
         for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
 
-        constexpr int together = lanesOf<Real> == 1 ? 4 : 1;  // columns for which there are registers
+        constexpr int together = by == inTurn ? 1 : lanesOf<Real> == 1 ? 4 : 3;  // columns for which there are registers
         inBlocks<together>(
             width - k - 1, [&]<int columns>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                reflect<by, columns>(k, k + 1 + first, height, coefficient, a, multiples);
+                if constexpr (together != 3) reflect<by, columns>(k, k + 1 + first, height, coefficient, a, multiples);
+                else
+                    for (int h = 0; h < 2; ++h)
+                        reflect<by, columns, 2>(k, k + 1 + first, height, h ? coefficient.b : coefficient.a,
+                                                HalfRows{&a[0]->a + h, 2 * (a[1] - a[0])}, &multiples->a + h);
             });
     }
     if (last && last < width) finish(last);
