@@ -23,7 +23,7 @@ template <bool mixed, class Op, class View, class... Sources>
     if (const auto loop = smallLoopFor<mixed, 0x33, 0x44, 0x22, 0x23, 0x32, 0x34, 0x43, 0x55, 0x66>(op, shape, count, dst, source...))
         return loop(op, shape, count, dst, source...);
     const auto both = merged(op);
-    if constexpr (strided<View>)
+    if constexpr (isStrided<View>)
         if (const auto loop = smallLoopFor<mixed, 0x36, 0x63, 0x39, 0x93, 0x77, 0x88, 0x24, 0x42, 0x28>(both, shape, count, dst, source...))
             return loop(both, shape, count, dst, source...);
     if (std::min(shape.width, shape.height) >= fullLanes<typename View::Element>)
@@ -54,7 +54,7 @@ template <class Op, class View, class... Sources>
     if (shape.width == 1 && shape.height > 1)
         return combineEveryElement(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
     if (count == 1 && shape.height == 1) return combineApart(op, shape.width, row(dst.member(0), 0), row(source.member(0), 0)...);
-    if constexpr (strided<View>) {
+    if constexpr (isStrided<View>) {
         if (count > 1 && dst.objStride < dst.elemStride) return combineAcross(op, shape, count, dst, source...);
         if (count > 3 && shape.height == 1)
             return combineEveryElement(op, {shape.width, int32_t(count)}, 1, asRows(dst), asRows(source)...);
@@ -77,7 +77,7 @@ template <class Op, class T, class... Sources>
 
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineSlice(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... sources) {
-    if constexpr (strided<View>)
+    if constexpr (isStrided<View>)
         if (combineWhole(op, extent, count, dst, sources...)) return;
 
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
@@ -99,7 +99,7 @@ template <class Op, class Extent, class View, class... Sources>
     };
     if constexpr (!matrices) return members(sources...);
     // Nothing when the results lie apart; in a list, where all sources are transposed, only for many members.
-    const bool gains = dst.elemStride == size && (strided<View> || count > 15 || (elementsFollow(sources, size) || ...));
+    const bool gains = dst.elemStride == size && (isStrided<View> || count > 15 || (elementsFollow(sources, size) || ...));
     [&](auto... inOrder) { members(inOrder(sources, shape, gains ? count : 0)...); }(InOrder<Sources>{}...);
 }
 

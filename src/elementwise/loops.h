@@ -33,7 +33,7 @@ void combineRows(Op op, std::ptrdiff_t last, std::ptrdiff_t count, const View& t
     [&](auto dst, auto... source) __attribute__((always_inline)) {
         std::ptrdiff_t k = 0;
         const auto next = [&]() __attribute__((always_inline)) { row(op, dst(k), source(k)...), k += Row::members; };
-        if constexpr (Row::template twoAtOnce<!strided<View>>)
+        if constexpr (Row::template twoAtOnce<!isStrided<View>>)
             for (; count > Row::members; count -= 2 * Row::members) next(), next();
         for (; count > 0; count -= Row::members) next();  // down: one instruction less in a loop of few
     }
@@ -73,7 +73,7 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     const std::ptrdiff_t row = shape.width * sizeof(typename View::Element);
     std::ptrdiff_t length = shape.width, rows = shape.height;
     if (dst.rowStride == row && (rowsFollow(source, row) && ...)) length *= std::exchange(rows, 1);
-    if constexpr (matrices && strided<View>)
+    if constexpr (matrices && isStrided<View>)
         if (count == 1 && rows > 1) return combineAdjacent(op, Shape{shape.width, 1}, rows, rowsOfFirst(dst), rowsOfFirst(source)...);
 
     constexpr std::ptrdiff_t lanes = fullLanes<typename View::Element>;
@@ -89,7 +89,7 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
     ();
     // Short rows that follow each other: as many together as a register has lanes, so that they fill registers too.
     const auto joinedLoop = [](auto n) -> Loop<Op, View, Sources...>* { return &combineRows<ShortRow<n, lanes>, Op, View, Sources...>; };
-    if constexpr (strided<View> && (repeats<Sources> || ...))
+    if constexpr (isStrided<View> && (repeats<Sources> || ...))
         if (count >= 2 * lanes && follow(dst, shape) && (follow(source, shape) && ...))
             if (const auto joined = matrices && length == 9 ? joinedLoop(Constant<9>{}) : withConstant<2, 6>(length, joinedLoop)) {
                 const std::ptrdiff_t rest = count % lanes, done = count - rest;
@@ -103,7 +103,7 @@ void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst
 // Rows of elements that lie apart; `columns` is their number, or 0 when it is not known.
 template <int columns = 0, class Op, class Target, class... Sources>
 [[gnu::noinline]] void combineEach(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {
-    if (count < 1 || shape.height < 1) __builtin_unreachable();  // then the loops do not ask
+    if (count < 1 || shape.height < 1) __builtin_unreachable();  // loops that ask take up to 1.5 times as long
     [&](auto dst, auto... source) {
         for (std::ptrdiff_t k = 0; k < count; ++k)
             for (std::ptrdiff_t i = 0; i < shape.height; ++i)

@@ -23,7 +23,6 @@ template <class Of> struct Shared {  // marks a single matrix beside arrays, a v
 template <class Source> const Source& unmarked(const Source& source) { return source; }
 template <class View> const View& unmarked(const Shared<View>& shared) { return shared.source; }
 
-template <class View> constexpr bool strided = requires(View view) { view.objStride, view.elemStride; };
 template <class View> constexpr bool byElement = requires(View view) { view.elements; };
 
 template <class Source> constexpr bool isMatrix = true;
@@ -69,7 +68,7 @@ template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& s
 // Row i of every member.
 template <class Source> Source rowsAt(Source source, std::ptrdiff_t i) {
     if constexpr (isShared<Source>) return {rowsAt(source.source, i)};
-    else if constexpr (strided<Source>) source.base = shifted(source.base, i * source.rowStride);
+    else if constexpr (isStrided<Source>) source.base = shifted(source.base, i * source.rowStride);
     else if constexpr (isMatrix<Source>) source.offset += i * source.rowStride;
     return source;
 }

@@ -22,7 +22,7 @@ struct InOrder<Shared<View>> {
 
     // By reference: what is stored in pieces and then copied whole takes several times as long.
     const Shared<View>& operator()(const Shared<View>& shared, Shape shape, std::ptrdiff_t count) {
-        const int few = strided<View> ? 16 : shape.width == shape.height ? 8 : 3;
+        const int few = isStrided<View> ? 16 : shape.width == shape.height ? 8 : 3;
         return count < few || shape.elements() > std::ssize(elements) || isRow(shared.source, shape) ? shared : write(shared.source, shape);
     }
 
@@ -32,7 +32,7 @@ private:
         for (int i = 0; i < shape.height; ++i)
             for (int j = 0; j < shape.width; ++j) *to++ = load(source.member(0).at(i, j));
         single = {elements, 0, shape.width * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-        if constexpr (strided<View>) written.source = single;
+        if constexpr (isStrided<View>) written.source = single;
         else written.source = tabled(single);
         return written;
     }
@@ -145,7 +145,7 @@ template <bool mixed, int... shapes, class Op, class View, class... Sources>
     if (!((std::exchange(plain, mixed) ? rowsFollow(source, row) : elementsFollow(source, column)) && ...)) return loop;
     const auto choose = [&]<int width, int height>() __attribute__((always_inline)) {
         loop = &combineSmall<width, height, 1, mixed, Op, View, Sources...>;
-        if constexpr (strided<View> && std::max(width, height) <= (mixed ? 2 : 3))
+        if constexpr (isStrided<View> && std::max(width, height) <= (mixed ? 2 : 3))
             if (count > 3 && (mixed || (isRun(dst, shape, 2) && (isRun(source.transposed(), shape.transposed(), 2) && ...))))
                 loop = &combineSmall<width, height, fullLanes<typename View::Element>, mixed, Op, View, Sources...>;
     };

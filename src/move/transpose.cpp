@@ -157,12 +157,11 @@ template <class Source, class Target, int rows, int columns>
 }
 // Null where there is none.
 template <class Source, class Target> auto gaplessKernel(std::ptrdiff_t srcStride, std::ptrdiff_t dstStride, Shape shape) {
-    constexpr int size = sizeof(typename Target::Element), lengths = longest<Source> - 1;
-    static constexpr auto kernels =
-        tableOf<lengths * lengths>([](auto i) { return &transposeAll<Source, Target, 2 + i / lengths, 2 + i % lengths>; });
+    constexpr int size = sizeof(typename Target::Element), n = longest<Source> - 1;
+    static constexpr auto kernels = tableOf<n * n>([](auto i) { return &transposeAll<Source, Target, 2 + i / n, 2 + i % n>; });
     const unsigned row = shape.height - 2, column = shape.width - 2;
-    const bool exists = row < lengths && column < lengths && srcStride == shape.width * size && dstStride == shape.height * size;
-    return exists ? kernels[row * lengths + column] : nullptr;
+    const bool exists = row < n && column < n && srcStride == shape.width * size && dstStride == shape.height * size;
+    return exists ? kernels[row * n + column] : nullptr;
 }
 
 template <class Source, class Target>

@@ -26,7 +26,7 @@ public:
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
                 return multiplyAny(given, count, shape);
-            if (A::array || count > 3) {  // a single matrix is copied first, which takes longer than a product
+            if (A::array || count > 7 || count == 4 || (count > 4 && terms * results > 9)) {  // a single matrix is copied first
                 const int column = results < 7 ? results : results % 4 == 1 && (terms > 3 || results == 9) ? 8 : 7;
                 const int index = std::min(terms - 1, mostInRows) * 8 + column - 1;
                 const int fewest = tall ? 1 : A::array ? 8 : terms * results <= 9 ? 4 : 4 * terms * results;  // for which it pays to begin

@@ -81,9 +81,8 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
         }
         if constexpr (oneLeft) {
             const auto column = WholeRow<T, end>::gather([&](int l) { return matrix.at(first + l, terms - 1); });
-            Value last;
-            for (int l = 0; l < lanes; ++l) last[l] = vectorOf(l).part[registers][lanes - 1];
-            product[terms - 1] = column.part[0] * last;
+            const auto last = Row<T, lanes>::gather([&](int l) { return T{vectorOf(l).part[registers][lanes - 1]}; });
+            product[terms - 1] = column.part[0] * last.head;
         }
     }
 

@@ -75,14 +75,14 @@ template <class T, RowOrder order, int terms, int results, Each each, Adjacent a
     T* d = o.d.base;
     constexpr auto read = terms * results <= 9 ? blocksOf<T, Matrix<const T>> : blocksByCall<T, Matrix<const T>>;
     const auto blocks = each.matrix ? Blocks<T>{} : read(o.a.member(0), terms, results, period * lanes);
-    Value vector[terms], added[registers];
+    Value vector[terms];
+    WholeRow<T, registers * lanes> added;
     const auto commonVector = WholeRow<T, terms>::load(x);
     for (int j = 0; !each.vector && j < terms; ++j) vector[j] = filled(load(x + j));
     const std::ptrdiff_t addedStep = o.b.objStride ? registers * lanes : 0;
     if (each.hasAdded && !addedStep) {  // a single vector, repeated for all members of a group
-        for (int r = 0; r < registers; ++r)
-            added[r] = WholeRow<T, lanes>::gather([=](int l) { return b + (r * lanes + l) % results; }).part[0];
-        b = reinterpret_cast<const T*>(added);
+        added = decltype(added)::gather([=](int e) { return b + e % results; });
+        b = reinterpret_cast<const T*>(&added);
     }
 
     const auto multiplyGroup = [&]() __attribute__((always_inline)) {

@@ -1,7 +1,6 @@
 #pragma once
 #include <array>
 #include <cstddef>
-#include <utility>
 
 #include "arithmetic/constants.h"
 #include "arithmetic/lanes.h"
