@@ -69,7 +69,9 @@ template <class T, int terms, class Value = Vector<T, fullLanes<T>>> struct Prod
         constexpr int registers = WholeRow<T, terms>::registers - oneLeft;
         Value block[registers][lanes] = {}, steps[lanes] = {};
         for (int l = begin; l < end; ++l) {
-            const auto row = WholeRow<T, terms - oneLeft>::load(matrix.at(first + l, 0));
+            const T* start = matrix.at(first + l, 0);  // of long rows of doubles, GCC would keep an offset for each register
+            if (lanes == 2 && terms > 4 && !__builtin_constant_p(matrix.rowStride)) start = inOwnRegister(start);
+            const auto row = WholeRow<T, terms - oneLeft>::load(start);
             for (int v = 0; v < registers; ++v) block[v][l] = row.part[v] * vectorOf(l).part[v];
             steps[l] = block[0][l];
             for (int v = 1; v < whole / lanes; ++v) steps[l] = steps[l] + block[v][l];
