@@ -1,6 +1,4 @@
 #pragma once
-#include <array>
-
 #include "elementwise/sources.h"
 
 // The loops over objects, one for each way in which their elements may lie. All copy the operands, which then stay in registers:

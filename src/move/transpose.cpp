@@ -1,7 +1,6 @@
 #include <emmintrin.h>
 
 #include <algorithm>
-#include <array>
 #include <limits>
 
 #include "arithmetic/constants.h"
@@ -42,7 +41,7 @@ template <int rows, int columns, bool streamed = false, class T>
         transposePiece<rows, columns - N, streamed>(src + N, srcStride, shifted(dst, N * dstStride), dstStride);
     } else if constexpr (N == 1) {
         store(dst, load(src));
-    } else if constexpr (N < fullLanes<T>) {
+    } else if constexpr (N < fullLanes<T>) {  // 2 x 2 floats: both rows in one register
         const __m128 both = _mm_unpacklo_ps(WholeRow<T, 2>::load(src).part[0], WholeRow<T, 2>::load(shifted(src, srcStride)).part[0]);
         _mm_storel_pi(reinterpret_cast<__m64*>(dst), both), _mm_storeh_pi(reinterpret_cast<__m64*>(shifted(dst, dstStride)), both);
     } else {

@@ -69,7 +69,7 @@ template <bool transposed>
 [[gnu::always_inline]] inline void multiply2x2(const std::array<Vector<float, 4>, 2>& a, const Matrix<const float>& b,
                                                const Matrix<float>& d) {
     const Vector<float, 4> both = twoAndTwo(b.base, transposed ? b.at(0, 1) : b.at(1, 0));
-    const auto product = transposed ? 0 + a[0] * pick<0, 2, 0, 2>(both) + a[1] * pick<1, 3, 1, 3>(both)
+    const auto product = transposed ? 0 + a[0] * pick<0, 2, 0, 2>(both) + a[1] * pick<1, 3, 1, 3>(both)  // sums start at +0
                                     : 0 + a[0] * pick<0, 1, 0, 1>(both) + a[1] * pick<2, 3, 2, 3>(both);
     _mm_storel_pi(reinterpret_cast<__m64*>(d.base), product);
     _mm_storeh_pi(reinterpret_cast<__m64*>(d.at(1, 0)), product);

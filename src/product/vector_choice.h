@@ -7,7 +7,7 @@ namespace vmkm::product {
 
 // Products of A and X, which say whether they are arrays and whether A is transposed; `isApart`: their elements are not adjacent.
 template <class T, class A, class X, bool hasAdded, Sums sums, bool isApart, class Operands> class VectorProducts {
-    static constexpr bool array = A::array || X::array, listed = requires(Operands o) { o.d.objects; };
+    static constexpr bool array = A::array || X::array, floats = sizeof(T) == 4, listed = requires(Operands o) { o.d.objects; };
     using Kernel = VectorKernel<Operands>;
     using ByShape = std::array<Kernel*, 8 * (mostInRows + 1)>;
 
@@ -26,7 +26,7 @@ public:
         if constexpr (array && !isApart) {
             if ((terms > mostInRows && terms != mostTerms) || results > mostResults || (terms >= 8 && pairs != results))
                 return multiplyAny(given, count, shape);
-            if (A::array || count > 7 || count == 4 || (count > 4 && terms * results > 9)) {  // a single matrix is copied first
+            if (A::array || count == 4 || count > (terms * results > 9 ? 4 : 7)) {  // else copying a single matrix takes too long
                 const int column = results < 7 ? results : results % 4 == 1 && (terms > 3 || results == 9) ? 8 : 7;
                 const int index = std::min(terms - 1, mostInRows) * 8 + column - 1;
                 const int fewest = tall ? 1 : A::array ? 8 : terms * results <= 9 ? 4 : 4 * terms * results;  // for which it pays to begin
@@ -98,7 +98,6 @@ private:
 
     // Where the objects follow each other without gaps: common shapes, if one object leaves lanes empty or its addresses show. Else null.
     static constexpr auto withoutGaps = []<int terms, int results, RowOrders orders>() -> Kernel* {
-        constexpr bool floats = sizeof(T) == 4;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 ? results : 0;
         constexpr bool common = terms == 3 || (known <= 3 && terms <= (A::array ? 9 : 4)) || (terms == known && (floats || A::array));
         constexpr bool gains = terms > 1 && known > 1 && common && (known % fullLanes<T> || (A::array && (floats || !X::array)));
@@ -109,14 +108,14 @@ private:
 
     // Others. Null: row by row.
     static constexpr ByShape adjacentKernels = ofShapes([]<int terms, int results, RowOrders orders>() -> Kernel* {
-        constexpr bool single = sizeof(T) == 4, square = terms == results && terms > 1 && terms <= 6;
+        constexpr bool square = terms == results && terms > 1 && terms <= 6;
         constexpr bool usual = std::min(terms, results) == 3 && (terms * results == 12 || terms * results == 18);  // in lists
         // With a constant, a few are up to 1.4 times faster. For all up to 6, the library would be 160 KB larger.
         constexpr bool common = square || results <= 3 || terms == 3;
         constexpr int known = results == 8 && terms == 3 ? 9 : results <= 6 && common ? results : 0;
         // Where one object alone would leave lanes empty.
-        constexpr bool sideBySide = A::array ? single && square && (terms < 4 || (terms == 5 && !A::transposed))
-                                             : (square ? single && terms != 4 : results <= 3 && results % fullLanes<T>);
+        constexpr bool sideBySide = A::array ? floats && square && (terms < 4 || (terms == 5 && !A::transposed))
+                                             : (square ? floats && terms != 4 : results <= 3 && results % fullLanes<T>);
 
         if constexpr (!square && (results == 1 || orders.differ() || (listed && !usual) || (terms > 9 && results < 4))) return nullptr;
         else if constexpr (!sideBySide || A::array) {

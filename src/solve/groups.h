@@ -5,7 +5,7 @@
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 #include "arithmetic/together.h"
-#include "frame/checks.h"
+#include "frame/operands.h"
 
 // Matrices side by side, in a buffer. Algorithms are written for a type Real (see numbers.h) and an order that is a constant up to 6, where
 // everything stays in registers, and a number elsewhere.
