@@ -229,6 +229,8 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {0, 1, 0, 2, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 2},
         {1, 2e-4, 3e-8, 4e-12, 5e-4, 6e-8, 7e-12, 8e-16, 1e-8, 3e-12, 2e-16, 5e-20, 4e-12, 7e-16, 6e-20, 9e-24},
         {1, 0, 0, 0, 0, 4e-15, 1e-15, 2e-15, 0, -3e-15, 2e-15, 5e-15, 0, 1e-15, -1e-15, 3e-15},
+        {0, 0, 4e-8, 0, 0, 0, 0, 4e-8, -1.7, 9e-3, 0, 0, 9e-3, -1.7, 0, 0},
+        {0, 0, 0, 0, 2e-6, 0, 0, -.7, 0, 0, 0, .7, 0, 0, 0, 0, -1.3e-6, 0, 0, 0, 0, 0, 0, -1.2e-6, 0},
         {1, 1, 2, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},
         {1, 2, 1, 0, 1, 2, 0, 2, 1, 1, 1, 1, 0, 0, 2, 1, 0, 2, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 2, 0, 0, 0, 0, 0, 1},
     };
@@ -252,6 +254,19 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
                     }
     };
     solve(0.0f), solve(0.0);
+}
+
+// The companion of (x - 1000) (x - 2000) (x - 3000) (x - 4000): it mixes units, and its elements are much larger than its eigenvalues.
+TEST(GeneralEigen, MixedUnitsHideNoValue) {
+    Problem<double, As::standard> p(4, 1);
+    p.set(0, {10000, -35e6, 5e10, -24e12, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0});
+    ASSERT_EQ(p.find(both), vmkmOk);
+    for (int j = 0; j < 4; ++j) {
+        EXPECT_NEAR(p.left(0, 2, j) / p.left(0, 3, j), p.re[j], 1e-8);
+        EXPECT_NEAR(p.right(0, 3, j) / p.right(0, 0, j), -24e12 / p.re[j], 100);
+    }
+    std::sort(p.re.begin(), p.re.end());
+    for (int j = 0; j < 4; ++j) EXPECT_NEAR(p.re[j], 1000 * (j + 1), 1e-8);
 }
 
 // Where a value stands twice, so do vectors only if there is no second one.

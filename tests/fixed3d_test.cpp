@@ -95,6 +95,8 @@ TEST(FixedVectors, GiveTheFormulaForEachElement) {
         const auto through = [&](double w, double x, double y, double z, double t) { return cubic(x, (y - w) / 2, y, (z - x) / 2, t); };
         expectElements(SIZES(vmkmInterpolationCatmullRom), 1e-5f, through, a, b, c, d, s);
     }
+    const Vec<2> one = {1}, none = {};
+    EXPECT_EQ(result<2>(vmkmHermite_v2_32f, one, none, none, none, 0.3f)[0], 0.784f);  // with weights in 32f, a bit more
 }
 
 TEST(FixedVectors, MinAndMaxTakeTheSecondUnlessTheFirstIsBetter) {

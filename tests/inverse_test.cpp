@@ -1,4 +1,6 @@
 // Determinants and inverses.
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <array>
 #include <cfenv>
@@ -262,6 +264,18 @@ TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
                 compute();
                 for (T determinant : dst) EXPECT_TRUE(std::isnan(determinant)) << "order " << n;
             }
+    });
+}
+
+TEST(Determinant, KeepsTheCallersFlags) {
+    everywhere([]<class T, As as>() {
+        Objects<T, as, Kind::matrices> src(3, 3, count);
+        T dst[count];
+        std::feclearexcept(FE_ALL_EXCEPT);
+        _mm_setcsr(_mm_getcsr() | _MM_EXCEPT_OVERFLOW);
+        call(detMa.get<T, as>(), src, 3, (T*)Scratch<T>(3), dst, count);
+        EXPECT_EQ(_mm_getcsr() & (_MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW), _MM_EXCEPT_OVERFLOW);
+        std::feclearexcept(FE_ALL_EXCEPT);
     });
 }
 

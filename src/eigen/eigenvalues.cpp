@@ -34,22 +34,26 @@ template <class Real> struct Result {
     bool failed;
 };
 
-// Divides by the power of two at the largest element: exact, and then no tolerance depends on the matrix's size, nor does anything
-// overflow. A matrix that has a NaN or an infinity becomes 0, to end at once.
+// Balances, and divides by the power of two at the largest element: exact, and then no tolerance depends on the matrix's size, nor does
+// anything overflow. A matrix that has a NaN or an infinity becomes 0, to end at once.
 template <class Real> [[gnu::noinline]] Result<Real> findForm(const Memory<Real>& memory) {
     using Limits = std::numeric_limits<NumberOf<Real>>;
     const TriangularForm<Real> form = memory.form();
     const std::ptrdiff_t n = memory.n;
-    Real* const end = form.t.row(n);
-    Real largest{};
+    Real *const end = form.t.row(n), *const scales = memory.column(1), unit = 1;
+    std::fill_n(scales, n, Real(1));
     Mask<Real> finite = Real{} == Real{};
-    for (const Real* x = form.t.elements; x != end; ++x)
-        largest = larger(largest, magnitude(*x)), finite = finite & (magnitude(*x) < Real(Limits::infinity()));
-    const Real unit = powerOfTwo(largest), inverse = Real(1) / unit;
-    for (Real* x = form.t.elements; x != end; ++x) *x = choose(finite, *x * inverse, Real{});
+    for (Mask<Real> changed = finite; any(changed); changed = balance(form.t, scales)) {
+        Real largest{};
+        for (const Real* x = form.t.elements; x != end; ++x)
+            largest = larger(largest, magnitude(*x)), finite = finite & (magnitude(*x) < Real(Limits::infinity()));
+        const Real power = choose(changed, powerOfTwo(largest), Real(1)), inverse = Real(1) / power;
+        for (Real* x = form.t.elements; x != end; ++x) *x = choose(finite, *x * inverse, Real{});
+        unit = unit * power;
+    }
     if (memory.withVectors) {
         std::fill(form.re.elements, form.im.row(n), Real{});
-        for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = Real(1);
+        for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = scales[i];
     }
     reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
     const Mask<Real> failed = iterate(form.t, form.re) | !finite;

@@ -23,7 +23,7 @@ template <class Real> struct Complex {
 template <class Real> struct TriangularForm {
     Square<Real> t;
     Real* imaginary;      // parts of T's diagonal
-    Square<Real> re, im;  // of Z^T. Without elements for eigenvalues alone
+    Square<Real> re, im;  // of (D Z)^T, with D from `balance`. Without elements for eigenvalues alone
 
     Complex<Real> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {t(i, j), t(j, i)}; }
     void set(std::ptrdiff_t i, std::ptrdiff_t j, const Complex<Real>& x) const { t(i, j) = x.re, t(j, i) = x.im; }
@@ -106,6 +106,13 @@ template <class Real> void transpose(const TriangularForm<Real>& form) {
         for (std::ptrdiff_t j = 0; j < i; ++j) t(i, j) = -t(i, j);
     std::reverse(imaginary, imaginary + n);
     for (std::ptrdiff_t i = 0; i < n; ++i) imaginary[i] = -imaginary[i];
+    // M^T needs D^-1 Z. The rows of D Z are as long as D's elements.
+    for (std::ptrdiff_t r = 0; r < n; ++r) {
+        Real squares{};
+        for (std::ptrdiff_t j = 0; j < n; ++j) squares = squares + (re(j, r) * re(j, r) + im(j, r) * im(j, r));
+        const Real inverse = Real(1) / powerOfTwo(squares * NumberOf<Real>(1.5));  // exact, in spite of Z's errors
+        for (std::ptrdiff_t j = 0; j < n; ++j) re(j, r) = re(j, r) * inverse, im(j, r) = im(j, r) * inverse;
+    }
     for (std::ptrdiff_t i = 0; i < n / 2; ++i)
         std::swap_ranges(re.row(i), re.row(i + 1), re.row(n - 1 - i)), std::swap_ranges(im.row(i), im.row(i + 1), im.row(n - 1 - i));
 }

@@ -20,6 +20,34 @@ template <class Real> struct Square {
     Real& operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return row(i)[j]; }
 };
 
+// One step towards M = D M' D^-1, where the rows and columns of M' are of similar size. Errors are relative to the largest element, and
+// where a matrix mixes units, that is much larger than its eigenvalues. D has powers of two on its diagonal: nothing is rounded. Returns
+// which matrices changed.
+template <class Real> Mask<Real> balance(Square<Real> m, Real* diagonal) {
+    constexpr NumberOf<Real> similar = 0x1p-4, most = sizeof(similar) == 4 ? 0x1p30 : 0x1p250;  // squares don't overflow
+    Real product{};  // of opposite elements. It stays: nothing is gained far below its root
+    for (std::ptrdiff_t i = 0; i < m.n; ++i)
+        for (std::ptrdiff_t j = 0; j <= i; ++j) product = larger(product, magnitude(m(i, j) * m(j, i)));
+    const Real least = squareRoot(product) * similar;
+
+    Mask<Real> changed{};
+    for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+        Real row = least, column = least;
+        for (std::ptrdiff_t j = 0; j < m.n; ++j)
+            if (j != i) row = larger(row, magnitude(m(i, j))), column = larger(column, magnitude(m(j, i)));
+        const Mask<Real> apart = ((column < row * similar) | (row < column * similar)) & (Real{} < row * column);
+        if (!any(apart)) continue;
+        const Real ratio = squareRoot(row) / squareRoot(choose(apart, column, Real(1))), old = diagonal[i];
+        const Real wanted = choose(apart, old * powerOfTwo(ratio), old);
+        diagonal[i] = choose(wanted < Real(most), larger(wanted, Real(1 / most)), Real(most));
+        const Real factor = diagonal[i] / old;
+        for (std::ptrdiff_t j = 0; j < m.n; ++j)
+            if (j != i) m(i, j) = m(i, j) / factor, m(j, i) = m(j, i) * factor;
+        changed = changed | !(factor == Real(1));
+    }
+    return changed;
+}
+
 // I - tau v v^T turns (first, rest) into (beta, 0). v is 1, then the rest / divisor: this form of it has the smallest errors.
 template <class Real> struct Reflection {
     Real beta, tau, divisor;
@@ -69,11 +97,10 @@ template <class Real> struct Shifts { Real a{}, d{}, bc{}; };
 
 // Of each matrix, the last block of at least three rows, which the next sweep treats.
 template <class Real> struct Blocks {
-    Real top = -1, bottom{};                   // its first and last row
-    Real h00{}, h01{}, h10 = 1, h11{}, h21{};  // its first elements
-    Shifts<Real> end;                          // its last two rows
-    Real below{};                              // the size of the last element below the diagonal
-    std::ptrdiff_t first = 0, last = 0;        // the rows of all these blocks. None are left when `last` is 0
+    Real top = -1, bottom{};             // its first row, or where the sweep begins, and its last
+    Shifts<Real> end;                    // its last two rows
+    Real below{};                        // the size of the last element below the diagonal
+    std::ptrdiff_t first = 0, last = 0;  // the rows of all these blocks. None are left when `last` is 0
 };
 
 // Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
@@ -97,10 +124,7 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
         put(blocks.bottom, three, Real(k));
         put(blocks.end.a, three, before), put(blocks.end.d, three, here), put(blocks.end.bc, three, x * h(k - 1, k));
         put(blocks.below, three, magnitude(x));
-        if (!any(begins)) continue;
         put(blocks.top, begins, Real(k - 2));
-        put(blocks.h00, begins, h(k - 2, k - 2)), put(blocks.h01, begins, h(k - 2, k - 1));
-        put(blocks.h10, begins, h(k - 1, k - 2)), put(blocks.h11, begins, before), put(blocks.h21, begins, x);
     }
     return blocks;
 }
@@ -115,23 +139,46 @@ template <class Real> Shifts<Real> closer(const Shifts<Real>& shifts) {
     return {choose(real, close, a), choose(real, close, d), choose(real, Real{}, bc)};
 }
 
+// What the first reflection of a sweep from row k on turns: a multiple of the first column of (H - s)(H - t), where s and t are the shifts.
+template <class Real> struct Bulge {
+    Real x, y, z;
+
+    Bulge(const Mask<Real>& where, Square<Real> h, std::ptrdiff_t k, const Shifts<Real>& shifts) {
+        const Real from = h(k, k) - shifts.a, fromOther = h(k, k) - shifts.d;
+        x = (from * fromOther - shifts.bc) * (Real(1) / choose(where, h(k + 1, k), Real(1))) + h(k, k + 1);
+        y = (h(k + 1, k + 1) - shifts.a) + fromOther, z = h(k + 2, k + 1);
+    }
+};
+
+// Shifts get lost on their way down through small elements, and the sweeps go round in circles. Between two of these a sweep can begin as
+// well: the elements that it leaves out are within epsilon of the largest.
+template <class Real> void beginLater(const Mask<Real>& where, Square<Real> h, const Shifts<Real>& shifts, Blocks<Real>& blocks) {
+    for (std::ptrdiff_t k = blocks.first + 1; k < blocks.last - 1; ++k) {
+        const Mask<Real> inside = where & (blocks.top < Real(k)) & (Real(k + 1) < blocks.bottom);
+        const Bulge<Real> bulge(inside, h, k, shifts);
+        const Real leftOut = magnitude(h(k, k - 1)) * (magnitude(bulge.y) + magnitude(bulge.z));
+        blocks.top = choose(inside & (leftOut <= magnitude(bulge.x) * epsilon<Real>), Real(k), blocks.top);
+    }
+}
+
 // One sweep: the first reflection makes a bulge at the top of the block, the others chase it down the diagonal.
 template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const Blocks<Real>& blocks, const Shifts<Real>& shifts) {
     const std::ptrdiff_t n = h.n, end = blocks.last + 1;
     const bool all = zTransposed.elements;  // else, only rows and columns within the blocks matter
-    const Real from = blocks.h00 - shifts.a, fromOther = blocks.h00 - shifts.d;
-    const Real v0 = (from * fromOther - shifts.bc) * (Real(1) / blocks.h10) + blocks.h01, v1 = (blocks.h11 - shifts.a) + fromOther;
-
     const auto step = [&]<int length>(std::ptrdiff_t k) __attribute__((always_inline)) {
         const Mask<Real> begins = blocks.top == Real(k);
-        Real x{}, y{}, z{};
+        Real x{}, y{}, z{}, before{};
         if (k > 0) {
-            x = h(k, k - 1), y = h(k + 1, k - 1), h(k + 1, k - 1) = Real{};
+            x = before = h(k, k - 1), y = h(k + 1, k - 1), h(k + 1, k - 1) = Real{};
             if constexpr (length == 3) z = h(k + 2, k - 1), h(k + 2, k - 1) = Real{};
         }
-        if constexpr (length == 3) x = choose(begins, v0, x), y = choose(begins, v1, y), z = choose(begins, blocks.h21, z);
+        if constexpr (length == 3)
+            if (any(begins)) {
+                const Bulge<Real> first(begins, h, k, shifts);
+                x = choose(begins, first.x, x), y = choose(begins, first.y, y), z = choose(begins, first.z, z);
+            }
         const Reflection<Real> reflection(x, y * y + z * z);
-        if (k > 0) h(k, k - 1) = choose(begins, Real{}, reflection.beta);
+        if (k > 0) h(k, k - 1) = choose(begins, before - before * reflection.tau, reflection.beta);
         y = y / reflection.divisor, z = z / reflection.divisor;
         const Real tau = reflection.tau, tauY = tau * y, tauZ = tau * z;
         const auto reflect = [&](Real * m, std::ptrdiff_t stride) __attribute__((always_inline)) {
@@ -154,7 +201,7 @@ template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTranspose
     Real bottom{}, sweeps{}, cycles{};  // the last row that is left, and how long it has been
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
-        const Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, bottom, Real{}));
+        Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, bottom, Real{}));
         if (!blocks.last || !budget) return Real{} < blocks.bottom;
         end = blocks.last + 1;
         const Mask<Real> same = blocks.bottom == bottom;
@@ -168,6 +215,7 @@ template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTranspose
             shifts.a = choose(cycle, elsewhere, shifts.a), shifts.d = choose(cycle, elsewhere, shifts.d);
             shifts.bc = choose(cycle, -distance * distance, shifts.bc);
         }
+        if (const Mask<Real> circling = Real{} < cycles; any(circling)) beginLater(circling, h, shifts, blocks);
         sweep(h, zTransposed, blocks, shifts);
     }
 }

@@ -28,7 +28,9 @@ template <class Real> struct SquareAnywhere {
     void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { put(row(i) + j, x); }
 };
 
-// What the solver works on. At the end, value j is at values[j], and its vector is row places[j] of the matrix.
+// What the solver works on. At the end, value j is at values[j], and its vector is row places[j] of the matrix. The lists serve one step
+// after the other, which names them as it uses them: until the values are sorted, `places` is room for a product, and in the end
+// `couplings` is free.
 template <class Real> struct Problem {
     SquareAnywhere<Real> matrix;
     Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1

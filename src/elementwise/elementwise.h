@@ -31,17 +31,12 @@ public:
         const Shape shape = extent;
         if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
-        const std::conditional_t<std::is_same_v<D, PerElement>, Shape, Extent> size(extent);
         const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-        if constexpr (arrays && std::is_same_v<D, Standard> && ((std::is_same_v<Codes, Result> || std::is_same_v<Codes, c>)&&...))
-            if (adjacent && !work<T, D>(shape, many.objects, true).isLarge(true) &&  // without gaps: no view gets into memory
-                combineWhole(Op{}, size, many.objects, dst.view(shape), source<Codes, D>(src.view(shape))...))
-                return vmkmOk;
-        const auto run = [&](const auto& results, const auto&... view) __attribute__((always_inline)) {
-            return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, decltype(size)>{size}, results,
-                            source<Codes, D>(view)...);
+        const auto run = [shape](std::ptrdiff_t count, void*, const auto&... view) __attribute__((always_inline)) {
+            combine(Op{}, shape, count, view...);
         };
-        return run(dst.view(shape), used<Codes>(src, Codes::transposed ? shape.transposed() : shape)...);
+        return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, run, Results{dst.view(shape)},
+                        source<Codes>(src, shape)...);
     }
 
 private:
@@ -53,18 +48,13 @@ private:
         else return UsualChecks{};
     }
 
-    // All operands get the kind of view that the results have; `view` must outlive the answer.
-    template <class D, class View> static decltype(auto) alike(const View& view) {
-        if constexpr (std::is_same_v<D, PerElement>) return scattered(view);
-        else if constexpr (std::is_same_v<D, PerObject>) return tabled(view);
-        else return (view);
-    }
-    template <class Code, class D, class View> static decltype(auto) source(const View& view) {
-        constexpr bool matters = !std::is_same_v<D, PerElement>;  // whose loops treat all sources alike
-        using Alike = std::remove_cvref_t<decltype(alike<D>(view))>;
-        if constexpr (matters && (std::is_same_v<Code, c> || std::is_same_v<Code, ca>)) return Numbers<Alike, !Code::array>{alike<D>(view)};
-        else if constexpr (matters && arrays && !Code::array) return Shared{alike<D>(view)};
-        else return alike<D>(view);
+    template <class Code, class Operand> static auto source(const Operand& operand, Shape shape) {
+        constexpr bool isNumber = std::is_same_v<Code, c> || std::is_same_v<Code, ca>;
+        constexpr Role role = isNumber                 ? Code::array ? Role::numberOfEach : Role::number
+                              : arrays && !Code::array ? Role::single
+                                                       : Role::each;
+        using View = decltype(operand.view(shape));
+        return Source<role, Code::transposed, View>{used<Code>(operand, Code::transposed ? shape.transposed() : shape)};
     }
 
     template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {

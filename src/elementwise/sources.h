@@ -1,92 +1,96 @@
 #pragma once
-#include "elementwise/kernels.h"
 #include "frame/operands.h"
+#include "move/copying.h"
 
-// What an operation combines: views of matrices, all of the same kind as that of the results, and numbers.
+// What an operation combines, and the walks through it that loops take: rows of adjacent elements from member to member, the elements of a
+// row, or the same element of every member.
 namespace vmkm::elementwise {
 
-template <class Of, bool one> struct Numbers {  // one for all results, or one for each
-    using Element = typename Of::Element;
-    Of view;
+using move::Steps;
 
-    Numbers from(std::ptrdiff_t k) const { return {view.from(k)}; }
-    Numbers transposed() const { return *this; }
+// A matrix for each result or a single one for all; a number for each result or one for all.
+enum class Role { each, single, numberOfEach, number };
+
+// Rows from member to member: those of a strided array are Steps.
+template <class T> struct Listed {
+    T* const* objects;
+    std::ptrdiff_t offset;
+    T* next() { return shifted(*objects++, offset); }
 };
-
-template <class Of> struct Shared {  // marks a single matrix beside arrays, a view whose members are all the same: it stays in registers
-    using Element = typename Of::Element;
-    Of source;
-
-    Shared from(std::ptrdiff_t) const { return *this; }
-    Shared transposed() const { return {source.transposed()}; }
+template <class T> struct Same { const T* row; };
+template <class T> struct Number {
+    T value;
+    T at(std::ptrdiff_t, std::ptrdiff_t) const { return value; }
 };
-template <class Source> const Source& unmarked(const Source& source) { return source; }
-template <class View> const View& unmarked(const Shared<View>& shared) { return shared.source; }
+template <class Walk> struct Numbers { Walk walk; };
+template <class T> Steps<T> rowsOf(const Strided<T>& view, std::ptrdiff_t i) { return {view.member(0).at(i, 0), view.objStride}; }
+template <class T> Listed<T> rowsOf(const Tabled<T>& view, std::ptrdiff_t i) { return {view.objects, view.offset + i * view.rowStride}; }
 
-template <class View> constexpr bool byElement = requires(View view) { view.elements; };
+template <Role as, bool isTransposed, class View> struct Source {
+    static constexpr Role role = as;
+    using T = std::remove_const_t<typename View::Element>;
+    static constexpr bool transposed = isTransposed, isNumber = role == Role::number || role == Role::numberOfEach;
+    static constexpr bool repeats = role == Role::single || role == Role::numberOfEach;  // from member to member, or within one
+    View view;  // as the operation sees it; a number is a matrix whose elements are all equal
 
-template <class Source> constexpr bool isMatrix = true;
-template <class View, bool one> constexpr bool isMatrix<Numbers<View, one>> = false;
-template <class Source> constexpr bool isShared = false;
-template <class View> constexpr bool isShared<Shared<View>> = true;
+    Source from(std::ptrdiff_t k) const { return {view.from(k)}; }
+    Source partAt(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        Source part = *this;
+        if constexpr (isStrided<View>) part.view.base = view.member(0).at(i, j);
+        else part.view.offset += i * view.rowStride + j * view.elemStride;
+        return part;
+    }
+    // A column is as good as a row.
+    Source<role, false, View> column() const { return {view.transposed()}; }
 
-// The first row for result k, of adjacent elements, or its number.
-template <class Source> auto firstRow(const Source& source, std::ptrdiff_t k) {
-    if constexpr (isMatrix<Source>) return unmarked(source).member(k).base;
-    else return load(source.view.member(k).base);
-}
+    // The first row, or the number.
+    auto first() const {
+        if constexpr (isNumber) return load(view.base);
+        else return view.base;
+    }
+    // The rows of member k, as an array.
+    auto rowsAsArray(std::ptrdiff_t k) const {
+        constexpr Role role = isNumber ? Role::number : Role::each;
+        const auto one = view.member(k);
+        return Source<role, false, Strided<typename View::Element>>{{one.base, one.rowStride, 0, one.elemStride}};
+    }
+    // Row i of every member.
+    auto rows(std::ptrdiff_t i = 0) const {
+        if constexpr (role == Role::each) return rowsOf(view, i);
+        else if constexpr (role == Role::single) return Same<T>{view.member(0).at(i, 0)};
+        else if constexpr (role == Role::numberOfEach) return Numbers{rowsOf(view, 0)};
+        else return Number<T>{load(view.base)};
+    }
+    auto member(std::ptrdiff_t k) const {
+        if constexpr (isNumber) return Number<T>{load(view.member(k).base)};
+        else return view.member(k);
+    }
+    // The elements of row i of member k.
+    auto row(std::ptrdiff_t k, std::ptrdiff_t i) const {
+        if constexpr (isNumber) return member(k);
+        else return move::row(view.member(k), i);
+    }
+    // Element (i, j) of every member.
+    auto elements(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        const auto first = view.member(0).at(i, j);
+        if constexpr (role == Role::each || role == Role::numberOfEach) return Steps{first, view.objStride};
+        else return Number<T>{load(first)};
+    }
 
-// A number is a matrix whose elements are all equal: good enough where elements lie apart.
-template <class Source> const auto& allEqual(const Source& source) {
-    if constexpr (isMatrix<Source>) return unmarked(source);
-    else return source.view;
-}
-
-// Whether the elements or rows follow each other at this distance in bytes. Numbers are wherever they are wanted.
-template <class Source> bool elementsFollow(const Source& source, std::ptrdiff_t distance) {
-    if constexpr (isMatrix<Source>) return unmarked(source).elemStride == distance;
-    else return true;
-}
-template <class Source> bool rowsFollow(const Source& source, std::ptrdiff_t distance) {
-    return elementsFollow(source.transposed(), distance);
-}
-// Whether the elements of each row or of each column are adjacent.
-template <class Source> bool areLines(const Source& source) {
-    return elementsFollow(source, sizeof(typename Source::Element)) || rowsFollow(source, sizeof(typename Source::Element));
-}
-// Whether each matrix has no gaps, or all of them together.
-template <class Source> [[gnu::always_inline]] inline bool isRow(const Source& source, Shape shape) {
-    const std::ptrdiff_t size = sizeof(typename Source::Element);
-    return (elementsFollow(source, size) || shape.width == 1) && (shape.height == 1 || rowsFollow(source, size * shape.width));
-}
-template <class Source> [[gnu::always_inline]] inline bool isRun(const Source& source, Shape shape, std::ptrdiff_t count) {
-    const std::ptrdiff_t size = sizeof(typename Source::Element);
-    if constexpr (isMatrix<Source>) return (count == 1 || unmarked(source).objStride == size * shape.elements()) && isRow(source, shape);
-    else return count == 1 || source.view.objStride == 0;
-}
-
-// Row i of every member.
-template <class Source> Source rowsAt(Source source, std::ptrdiff_t i) {
-    if constexpr (isShared<Source>) return {rowsAt(source.source, i)};
-    else if constexpr (isStrided<Source>) source.base = shifted(source.base, i * source.rowStride);
-    else if constexpr (isMatrix<Source>) source.offset += i * source.rowStride;
-    return source;
-}
-
-// A function of k that gives the row for result k, or its number.
-template <class Source> auto rowsOf(const Source& source) {
-    return [=](std::ptrdiff_t k) __attribute__((always_inline)) { return firstRow(source, k); };
-}
-template <class View> auto rowsOf(const Numbers<View, true>& one) {
-    return [number = firstRow(one, 0)](std::ptrdiff_t) { return number; };
-}
-
-// Vectors as the rows of one matrix.
-template <class T> Strided<T> asRows(const Strided<T>& vectors) { return {vectors.base, 0, vectors.objStride, vectors.elemStride}; }
-// The rows of the first member, as members.
-template <class Source> auto rowsOfFirst(const Source& source) {
-    if constexpr (isMatrix<Source>) return Strided{unmarked(source).base, unmarked(source).rowStride, 0, unmarked(source).elemStride};
-    else return source;
-}
+    // Whether elements, rows or members are so many bytes apart. Numbers are wherever they are wanted.
+    bool elementsFollow(std::ptrdiff_t distance) const { return isNumber || view.elemStride == distance; }
+    bool rowsFollow(std::ptrdiff_t distance) const { return isNumber || view.rowStride == distance; }
+    bool membersFollow(std::ptrdiff_t distance) const {
+        if (role == Role::each) return view.objStride == distance;
+        return role != Role::numberOfEach || view.objStride == sizeof(T);
+    }
+    // Whether the elements of all matrices are one row.
+    bool isRun(Shape shape, std::ptrdiff_t count) const {
+        const std::ptrdiff_t element = sizeof(T), row = element * shape.width;
+        return (shape.width == 1 || elementsFollow(element)) && (shape.height == 1 || rowsFollow(row)) &&
+               (count == 1 || (!repeats && membersFollow(row * shape.height)));
+    }
+};
+template <class View> using Results = Source<Role::each, false, View>;
 
 }  // namespace vmkm::elementwise

@@ -35,11 +35,11 @@ template <int n> Vec<n> firstOf(Four v) {
 }
 
 // The first elements of vector * matrix.
-template <class Sum, int results, int n> [[gnu::always_inline]] inline Vec<results> product(const Vec<n>& vector, const Matrix4& m) {
+template <class Sum, int results, int n> [[gnu::always_inline]] inline Vec<results> multiplied(const Vec<n>& vector, const Matrix4& m) {
     return firstOf<results>(Sum::sum(vector, m));
 }
 template <class Sum, int results, int n>
-[[gnu::always_inline]] inline Vec<results, Four> product(const Vec<n, Four>& vectors, const Matrix4& m) {
+[[gnu::always_inline]] inline Vec<results, Four> multiplied(const Vec<n, Four>& vectors, const Matrix4& m) {
     return Vec<results, Four>::each([&](int j) { return Sum::sum(vectors, Column{m, j}); });
 }
 
@@ -49,7 +49,7 @@ template <int n> [[gnu::always_inline]] inline Vec<n> pointProduct(const Vec<n>&
     return firstOf<n>(sum / sum[3]);
 }
 template <int n> [[gnu::always_inline]] inline Vec<n, Four> pointProduct(const Vec<n, Four>& points, const Matrix4& m) {
-    return product<Point, n>(points, m) / Point::sum(points, Column{m, 3});
+    return multiplied<Point, n>(points, m) / Point::sum(points, Column{m, 3});
 }
 
 // Four vectors without gaps. In the three registers that they fill, each element of a vector has a lane that its other elements have not:

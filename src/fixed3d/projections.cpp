@@ -21,8 +21,8 @@ struct Viewport {
 };
 
 vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
-    const auto inWorld = product<Point, 4>(Vec<3>(src), Matrix4(camera.world));
-    const auto inView = product<Homogeneous, 4>(inWorld, Matrix4(camera.view));
+    const auto inWorld = multiplied<Point, 4>(Vec<3>(src), Matrix4(camera.world));
+    const auto inView = multiplied<Homogeneous, 4>(inWorld, Matrix4(camera.view));
     const Four seen = Homogeneous::sum(inView, Matrix4(camera.projection));
     dst = viewport.toScreen(firstOf<3>(seen / seen[3]));
     return vmkmOk;

@@ -6,10 +6,10 @@
 namespace vmkm {
 namespace {
 
-constexpr auto full = [](const auto& vector, const auto& m) { return product<Homogeneous, 4>(vector, m); };
+constexpr auto full = [](const auto& vector, const auto& m) { return multiplied<Homogeneous, 4>(vector, m); };
 constexpr auto coord = [](const auto& point, const auto& m) { return pointProduct(point, m); };
 constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction, const auto& m) {
-    return product<Direction, n>(direction, m);
+    return multiplied<Direction, n>(direction, m);
 };
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
@@ -44,7 +44,7 @@ template <class Sum, Elements elements>
 [[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, Strided<const float> src, Strided<float> dst, int32_t count) {
     const Matrix4 m = matrix;  // a copy stays in registers
     bool failed = false;
-    eachVector<3, elements>(src, dst, count, [&](const auto& p) { return Divide{failed}(product<Sum, 4>(p, m)); });
+    eachVector<3, elements>(src, dst, count, [&](const auto& p) { return Divide{failed}(multiplied<Sum, 4>(p, m)); });
     return failed ? vmkmErrZeroDivisor : vmkmOk;
 }
 

@@ -45,7 +45,7 @@ private:
 
 }  // namespace vmkm
 
-// Exports `name`, declared in vmkm.h: a jump through its slot of the entry table to its implementation.
+// Exports `name`, declared in vmkm.h: a jump through a pointer, name_arraddr, to its implementation.
 #define VMKM_EXPORT(name, ...)                                                                                    \
     extern "C" __attribute__((visibility("hidden"))) decltype(&name) const name##_arraddr;                        \
     __attribute__((used)) decltype(&name) const name##_arraddr = &vmkm::Entry<__VA_ARGS__, decltype(name)>::call; \

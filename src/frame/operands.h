@@ -13,7 +13,7 @@ struct Shape {
 
     bool positive() const { return width > 0 && height > 0; }
     Shape transposed() const { return {height, width}; }
-    std::ptrdiff_t elements() const { return std::ptrdiff_t{width} * height; }
+    constexpr std::ptrdiff_t elements() const { return std::ptrdiff_t{width} * height; }
 };
 struct Length {
     int32_t length;

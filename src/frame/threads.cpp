@@ -2,6 +2,7 @@
 
 #include <omp.h>
 #include <pthread.h>
+#include <sys/single_threaded.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
@@ -37,8 +38,9 @@ public:
     }
     void sharedWork(double ownShare, int threads, double now) {
         if (!chances) wakingTakes = now - start - ownShare, chances = mostChances;
-        if (now - start < ownShare * threads) chances = mostChances, patience = firstPatience;
-        else if (!--chances) patience *= 2;
+        const double lost = now - start - ownShare * threads;
+        if (lost < 0) chances = mostChances, patience = firstPatience;
+        else if (patience += 10 * lost; !--chances) patience *= 2;
         timeAlone = 0;
         lastCall = now;
     }
@@ -63,9 +65,10 @@ private:
 };
 
 // A child process has none of its parent's threads, but the OpenMP runtime would wait for them.
-bool workersAreGone = false;
-void watchForks() {
-    [[maybe_unused]] static const int once = pthread_atfork(nullptr, nullptr, [] { workersAreGone = true; });
+thread_local bool workersAreGone = false;  // a thread that the child makes gets its own
+[[gnu::constructor]] void watchForks() {
+    static bool hasOthers;
+    pthread_atfork([] { hasOthers = !__libc_single_threaded; }, nullptr, [] { workersAreGone |= hasOthers; });
 }
 
 }  // namespace
@@ -93,9 +96,9 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
         int64_t first = INT64_MAX;
         vmkmStatusCode status = vmkmOk;
     } failure;
+    unsigned raised = 0;  // flags, by any thread
     double ownShare = 0;
     int team = 1;
-    watchForks();
     const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
 #pragma omp parallel num_threads(useful)
     {
@@ -111,8 +114,11 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
             if (first < failure.first) failure = {first, status};
         }
         if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
+#pragma omp atomic
+        raised |= _mm_getcsr() & _MM_EXCEPT_MASK;
         _mm_setcsr(ownMode);
     }
+    _mm_setcsr(callersMode | raised);
     experience.sharedWork(ownShare, team, omp_get_wtime());
     return failure.status;
 }

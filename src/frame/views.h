@@ -33,6 +33,7 @@ template <class T> struct Matrix {
 
     T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(base, i * rowStride + j * elemStride); }
     Matrix transposed() const { return {base, elemStride, rowStride}; }
+    Matrix columnsFrom(std::ptrdiff_t j) const { return {at(0, j), rowStride, elemStride}; }
 };
 
 template <class T> struct Strided {
@@ -43,6 +44,8 @@ template <class T> struct Strided {
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
     Strided from(std::ptrdiff_t k) const { return {shifted(base, k * objStride), objStride, rowStride, elemStride}; }
     Strided transposed() const { return {base, objStride, elemStride, rowStride}; }
+    Strided columnsFrom(std::ptrdiff_t j) const { return {shifted(base, j * elemStride), objStride, rowStride, elemStride}; }
+    bool isSingle() const { return !objStride; }
 };
 
 template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<typename View::Element>>;
@@ -56,6 +59,8 @@ template <class T> struct Tabled {
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset), rowStride, elemStride}; }
     Tabled from(std::ptrdiff_t k) const { return {objects + k * objStep, objStep, offset, rowStride, elemStride}; }
     Tabled transposed() const { return {objects, objStep, offset, elemStride, rowStride}; }
+    Tabled columnsFrom(std::ptrdiff_t j) const { return {objects, objStep, offset + j * elemStride, rowStride, elemStride}; }
+    bool isSingle() const { return !objStep; }
 };
 
 // The same array, whose members GCC knows to be a step apart, not none: that makes loops over a list up to 1.2 times faster.

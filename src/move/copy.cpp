@@ -4,12 +4,10 @@
 
 namespace vmkm::move {
 
-// Without tables of pointers, copies are so fast that more lengths deserve kernels of their own.
 template <bool adjacent, class Source, class Target>
 void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
     const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    constexpr bool pointers = !requires { src.elemStride, dst.elemStride; };
-    constexpr int strided = isStrided<Source> + isStrided<Target>, longest = pointers ? 3 * strided : adjacent && strided == 2 ? 18 : 6;
+    constexpr int longest = adjacent ? 16 : 6;
     if (elements > longest || !withConstant<1, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
 }
 
@@ -23,22 +21,18 @@ template <class View> bool isGapless(const View& view, Shape shape) {
 template <class Source, class Target>
 [[gnu::noinline, gnu::used]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
-    constexpr bool strided = isStrided<Source> && isStrided<Target>;
-    const auto gapless = [&] { return isGapless(src, shape) && isGapless(dst, shape); };
-    const std::ptrdiff_t all = shape.elements();
+    const bool gapless = isGapless(src, shape) && isGapless(dst, shape);
+    const std::ptrdiff_t elements = gapless ? shape.elements() : shape.width, rows = gapless ? 1 : shape.height;
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element), run = strided ? 36 : 48 / size;
+        constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
         if (src.elemStride == size && dst.elemStride == size) {
-            if constexpr (strided)
-                if (gapless() && src.objStride == all * size && dst.objStride == all * size)
-                    return copyRows<true>(src, dst, all * count, 1, 1);
-            if ((all <= run || shape.height > shape.width || shape.width > 6) && gapless()) return copyRows<true>(src, dst, all, 1, count);
-            return copyRows<true>(src, dst, shape.width, shape.height, count);
+            if constexpr (isStrided<Source> && isStrided<Target>)
+                if (gapless && src.objStride == elements * size && dst.objStride == elements * size)
+                    return copyRows<true>(src, dst, elements * count, 1, 1);
+            return copyRows<true>(src, dst, elements, rows, count);
         }
-    } else if (gapless()) {
-        return copyRows<0, false>(src, dst, all, 1, count);
     }
-    copyRows<false>(src, dst, shape.width, shape.height, count);
+    copyRows<false>(src, dst, elements, rows, count);
 }
 
 namespace {

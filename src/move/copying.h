@@ -65,7 +65,7 @@ template <int known, bool adjacent, class Source, class Target>
                                 std::ptrdiff_t count) {
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
-    const auto copy = [&](auto rowsOfEach) {
+    const auto copy = [&](auto rowsOfEach) __attribute__((always_inline)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
             const auto from = src.member(k);
             const auto to = dst.member(k);
@@ -74,12 +74,8 @@ template <int known, bool adjacent, class Source, class Target>
                 else copyRow<known>(row(from, i), row(to, i), elements);
         }
     };
-    // No loop over the rows where there is one, or a square.
-    if constexpr (adjacent || (known == 0 && !requires { src.elemStride, dst.elemStride; }))
-        if (rows == 1) return copy(std::integral_constant<std::ptrdiff_t, 1>{});
-    if constexpr (adjacent && known > 0 && known <= 6)
-        if (rows == known) return copy(std::integral_constant<std::ptrdiff_t, known>{});
-    copy(rows);
+    if (rows == 1) copy(std::integral_constant<std::ptrdiff_t, 1>());  // without a loop over the rows, in half of the time
+    else copy(rows);
 }
 
 // Compiled in copy.cpp, for all pairs of views.

@@ -23,38 +23,6 @@ template <class T, class Register> [[gnu::always_inline]] inline void stream(T* 
     }
 }
 
-// The largest square, of those that registers take, in `rows` x `columns` elements.
-template <class T> constexpr int squareIn(int rows, int columns) {
-    const int side = std::min({rows, columns, fullLanes<T>});
-    return side == 3 ? 2 : side;
-}
-
-// `streamed`: past the caches.
-template <int rows, int columns, bool streamed = false, class T>
-[[gnu::always_inline]] inline void transposePiece(const T* src, std::ptrdiff_t srcStride, T* dst, std::ptrdiff_t dstStride) {
-    constexpr int N = squareIn<T>(rows, columns);
-    if constexpr (rows > N) {
-        transposePiece<N, columns, streamed>(src, srcStride, dst, dstStride);
-        transposePiece<rows - N, columns, streamed>(shifted(src, N * srcStride), srcStride, dst + N, dstStride);
-    } else if constexpr (columns > N) {
-        transposePiece<rows, N, streamed>(src, srcStride, dst, dstStride);
-        transposePiece<rows, columns - N, streamed>(src + N, srcStride, shifted(dst, N * dstStride), dstStride);
-    } else if constexpr (N == 1) {
-        store(dst, load(src));
-    } else if constexpr (N < fullLanes<T>) {  // 2 x 2 floats: both rows in one register
-        const __m128 both = _mm_unpacklo_ps(WholeRow<T, 2>::load(src).part[0], WholeRow<T, 2>::load(shifted(src, srcStride)).part[0]);
-        _mm_storel_pi(reinterpret_cast<__m64*>(dst), both), _mm_storeh_pi(reinterpret_cast<__m64*>(shifted(dst, dstStride)), both);
-    } else {
-        Vector<T, N> square[N];
-        for (int i = 0; i < N; ++i) square[i] = loadWhole<Vector<T, N>>(shifted(src, i * srcStride));
-        transpose(square);
-        const bool aligned = (reinterpret_cast<std::uintptr_t>(dst) | dstStride) % 16 == 0;
-        for (int i = 0; i < N; ++i)
-            if constexpr (streamed) stream(shifted(dst, i * dstStride), square[i], aligned);
-            else storeWhole(shifted(dst, i * dstStride), square[i]);
-    }
-}
-
 // Asks for a block of memory ahead of its use, one cache line at a time, row after row.
 struct Prefetch {
     static constexpr std::ptrdiff_t line = 64;
@@ -68,17 +36,23 @@ struct Prefetch {
     }
 };
 
-// Matrices go in pieces of 4 x 4 elements; the last ones of a row or a column reach back over elements that are done.
+// Large matrices go in pieces of 4 x 4 elements; the last ones of a row or a column reach back over elements that are done.
 constexpr std::ptrdiff_t side = 4;
 template <bool streamed, class T>
 [[gnu::always_inline]] inline void transposePieceAt(std::ptrdiff_t row, std::ptrdiff_t column, const Matrix<const T>& src,
                                                     const Matrix<T>& dst, Shape shape) {
     const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
-    transposePiece<side, side, streamed>(src.at(i, 0) + j, src.rowStride, dst.at(j, 0) + i, dst.rowStride);
-}
-template <class T> [[gnu::always_inline]] inline void transposeSmall(Matrix<const T> src, Matrix<T> dst, Shape shape) {
-    for (std::ptrdiff_t column = 0; column < shape.width; column += side)
-        for (std::ptrdiff_t row = 0; row < shape.height; row += side) transposePieceAt<false>(row, column, src, dst, shape);
+    const auto at = [ from = src.at(i, 0) + j, &src ](std::ptrdiff_t r, std::ptrdiff_t c) __attribute__((always_inline)) {
+        return loadWhole<Vector<T, fullLanes<T>>>(shifted(from, r * src.rowStride) + c);
+    };
+    T* const to = dst.at(j, 0) + i;
+    const bool aligned = (reinterpret_cast<std::uintptr_t>(to) | dst.rowStride) % 16 == 0;
+    const auto put = [ =, &dst ](std::ptrdiff_t r, std::ptrdiff_t c, const auto& elements) __attribute__((always_inline)) {
+        T* const place = shifted(to, r * dst.rowStride) + c;
+        if constexpr (streamed) stream(place, elements, aligned);
+        else storeWhole(place, elements);
+    };
+    transposeSquares<T>(SquareShape{side}, at, put);
 }
 
 // In strips of rows, which fill whole cache lines of the destination (of tall matrices, the first strip is shorter to end where
@@ -116,48 +90,30 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
     for (; k < count; ++k) transpose(src.member(k), dst.member(k));
 }
 
-// Without gaps. As much as the registers hold is read before any is written: a load waits for earlier stores to the same place in a page.
-template <int rows, int columns, int members = 1, class T> [[gnu::always_inline]] inline void transposeGapless(const T* src, T* dst) {
-    constexpr int lanes = fullLanes<T>, all = members * rows * columns;
-    asm("" : "+r"(src), "+r"(dst));  // else GCC adds an offset to every address
-    if constexpr (members == 1 && (lanes == 2 ? rows != columns || rows % 2 || rows > 6 : all == 9)) {  // GCC finds the shuffles
-        constexpr int paired = all - all % 2, chunks = (all + 31) / 32, chunk = all / chunks / 2 * 2;   // that fit the registers
-        const T last = load(src + all - 1);
-        forEachConstant<chunks>([&](auto c) __attribute__((always_inline)) {
-            constexpr int begin = c * chunk, end = c + 1 < chunks ? begin + chunk : paired;
-            const auto at = [=](int e) __attribute__((always_inline)) { return src + transposedFrom<rows, columns>(begin + e); };
-            WholeRow<T, end - begin>::gather(at).store(dst + begin);
-        });
-        if constexpr (all % 2) store(dst + all - 1, last);
-    } else if constexpr (members == 1 && rows == columns && rows != 2 && rows != 7 && rows != 9) {  // nothing is moved twice
-        transposePiece<rows, columns>(src, columns * sizeof(T), dst, rows * sizeof(T));
-    } else {
-        using Whole = WholeRow<T, all>;
-        const auto at = [=](int r) __attribute__((always_inline)) { return loadWhole<Vector<T, lanes>>(src + Whole::first(r)); };
-        transposed<rows, columns, Whole>(at).store(dst);
-    }
-}
-
 // The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
 template <class Source> constexpr int longest = isStrided<Source> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
-[[gnu::flatten]] void transposeAll(const Source& src, const Target& dst, std::ptrdiff_t count) {
-    constexpr bool inPairs = rows == columns && (rows == 3 ? isStrided<Source> : rows <= 4);  // floats that are faster in pairs
-    constexpr int atOnce = (sizeof(typename Target::Element) == 8 ? rows * columns <= 9 : inPairs) ? 2 : 1;
-    if constexpr (std::is_same_v<Source, Strided<const double>> && rows * columns == 9)
-        if (src.objStride == 72 && dst.objStride == 72) {  // two fill whole registers
-            auto [from, to] = std::pair(src.base, dst.base);
-#pragma GCC unroll 2
-            for (; count > 1; count -= 2, from += 18, to += 18) transposeGapless<rows, columns, 2>(from, to);
-            if (count) transposeGapless<rows, columns>(from, to);
-            return;
-        }
-    transposeEach<atOnce>(src, dst, count, [](const auto& from, const auto& to) { transposeGapless<rows, columns>(from.base, to.base); });
+void transposeGapless(const Source& src, const Target& dst, std::ptrdiff_t count) {
+    using T = typename Target::Element;
+    using Whole = WholeRow<T, rows * columns>;
+    constexpr int atOnce = Whole::registers <= 4 ? 2 : 1;
+    transposeEach<atOnce>(
+        src, dst, count, [](const auto& from, const auto& to) __attribute__((always_inline)) {
+            constexpr bool inSquares = rows % fullLanes<T> == 0 && columns % fullLanes<T> == 0;  // nothing is moved twice
+            if constexpr (Whole::registers <= 16 && !inSquares) {
+                const Whole stored = Whole::load(from.base);
+                transposed<rows, columns, Whole>([&](int r) __attribute__((always_inline)) { return stored.part[r]; }).store(to.base);
+            } else {
+                constexpr std::ptrdiff_t size = sizeof(T);
+                transposeSquares<T>({columns, rows}, partsOf(Matrix<const T>{from.base, columns * size, size}),
+                                    storingIn(Matrix<T>{to.base, rows * size, size}));
+            }
+        });
 }
 // Null where there is none.
 template <class Source, class Target> auto gaplessKernel(std::ptrdiff_t srcStride, std::ptrdiff_t dstStride, Shape shape) {
     constexpr int size = sizeof(typename Target::Element), n = longest<Source> - 1;
-    static constexpr auto kernels = tableOf<n * n>([](auto i) { return &transposeAll<Source, Target, 2 + i / n, 2 + i % n>; });
+    static constexpr auto kernels = tableOf<n * n>([](auto i) { return &transposeGapless<Source, Target, 2 + i / n, 2 + i % n>; });
     const unsigned row = shape.height - 2, column = shape.width - 2;
     const bool exists = row < n && column < n && srcStride == shape.width * size && dstStride == shape.height * size;
     return exists ? kernels[row * n + column] : nullptr;
@@ -175,16 +131,11 @@ template <class Source, class Target>
 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeOthers(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed) {
-    const auto ofOrder = [&]<int n>(Constant<n>) {
-        transposeEach(src, dst, count, [](auto from, auto to) { transposePiece<n, n>(from.base, from.rowStride, to.base, to.rowStride); });
-    };
-    if (shape.width == shape.height && withConstant<3, 6>(shape.width, ofOrder)) return;
     using T = typename Target::Element;
-    if (const auto kernel = gaplessKernel<Strided<const T>, Strided<T>>(src.rowStride, dst.rowStride, shape))  // of a list, one by one
-        return transposeEach(src, dst, count, [=](auto from, auto to) { kernel({from.base, 0, 0, 0}, {to.base, 0, 0, 0}, 1); });
     if (std::min(shape.width, shape.height) < side) return copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    if (shape.elements() * sizeof(typename Target::Element) <= 1024)  // up to here the processor keeps ahead by itself
-        return transposeEach(src, dst, count, [=](const auto& from, const auto& to) { transposeSmall(from, to, shape); });
+    if (shape.elements() * sizeof(T) <= 1024)  // up to here the processor keeps ahead by itself
+        return transposeEach(src, dst, count,
+                             [=](const auto& from, const auto& to) { transposeSquares<T>(shape, partsOf(from), storingIn(to)); });
     transposeLargeMatrices(src, dst, shape, count, streamed);
 }
 

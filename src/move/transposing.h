@@ -21,29 +21,74 @@ template <class Source, class Target> void transposeMatrices(const Source& src, 
     transposeMatrices(src, dst, shape, count, large ? always<true> : always<false>);
 }
 
-// Which element of one or more matrices comes to this place when each is transposed, to so many columns and rows.
-template <int width, int height> constexpr int transposedFrom(int place) {
-    constexpr int elements = width * height;
-    return place / elements * elements + place % width * height + place % elements / width;
+// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives so many elements of
+// row i of the source, from element j on, and `put(i, j, elements)` stores them in the result.
+template <class T, class At, class Put> [[gnu::always_inline]] inline void transposeSquares(Shape shape, const At& at, const Put& put) {
+    constexpr std::ptrdiff_t side = fullLanes<T>;
+    for (std::ptrdiff_t column = 0; column < shape.width; column += side)
+        for (std::ptrdiff_t row = 0; row < shape.height; row += side) {
+            const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
+            Vector<T, side> square[side];
+            for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
+            transpose(square);
+            for (int r = 0; r < side; ++r) put(j + r, i, square[r]);
+        }
+}
+// Of matrices whose rows are adjacent elements.
+template <class T> [[gnu::always_inline]] inline auto partsOf(const Matrix<const T>& matrix) {
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
+        return loadWhole<Vector<T, fullLanes<T>>>(matrix.at(i, 0) + j);
+    };
+}
+template <class T> [[gnu::always_inline]] inline auto storingIn(const Matrix<T>& matrix) {
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) __attribute__((always_inline)) {
+        storeWhole(matrix.at(i, 0) + j, elements);
+    };
 }
 
-// All in registers: `stored(r)` is register r of the matrices as they are. What a compiler makes of single elements moved between
-// registers is far slower.
+// Which element comes to this place when a matrix is transposed, to so many columns and rows.
+template <int width, int height> constexpr int transposedFrom(int place) { return place % width * height + place / width; }
+
+// The first two registers of a row that hold all of these elements between them. Registers overlap, so there may be several.
+template <class Whole, std::size_t n> struct TwoRegisters {
+    int a = 0, b = 0;
+    bool holdAll = false;
+
+    constexpr TwoRegisters(const std::array<int, n>& elements) {
+        for (a = 0; a < Whole::registers; ++a)
+            for (b = a; b < Whole::registers; ++b) {
+                holdAll = true;
+                for (int e : elements) holdAll &= isIn(a, e) || isIn(b, e);
+                if (holdAll) return;
+            }
+    }
+    static constexpr bool isIn(int r, int element) { return element >= Whole::first(r) && element < Whole::first(r) + Whole::lanes; }
+    constexpr int lane(int element) const {
+        return isIn(a, element) ? element - Whole::first(a) : Whole::lanes + element - Whole::first(b);
+    }
+};
+template <int width, int height, class Whole, int... place>
+constexpr TwoRegisters<Whole, sizeof...(place)> sourcesOf({transposedFrom<width, height>(place)...});
+
+// A small matrix in registers: `stored(r)` is register r of it as it is. Each register of the result takes one shuffle if two registers
+// hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
 template <int width, int height, class Whole, class Stored> [[gnu::always_inline]] inline Whole transposed(const Stored& stored) {
-    constexpr int lanes = Whole::lanes;
+    using Register = typename Whole::Register;
+    using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // shuffled into another register, without a copy
+    const auto pick = [&]<int... place>() __attribute__((always_inline)) {
+        constexpr auto from = sourcesOf<width, height, Whole, place...>;
+        return Register(
+            __builtin_shufflevector(Bits(stored(from.a)), Bits(stored(from.b)), from.lane(transposedFrom<width, height>(place))...));
+    };
     Whole result;
     forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
-        const auto pick = [&]<int place>(Constant<place>) __attribute__((always_inline)) {  // two elements, twice each if there is room
-            constexpr int a = transposedFrom<width, height>(place), b = transposedFrom<width, height>(place + 1);
-            constexpr int ra = std::min(a / lanes, Whole::registers - 1), rb = std::min(b / lanes, Whole::registers - 1);
-            constexpr int la = a - Whole::first(ra), lb = b - Whole::first(rb);
-            if constexpr (lanes == 2) return __builtin_shufflevector(stored(ra), stored(rb), la, 2 + lb);
-            else return __builtin_shufflevector(stored(ra), stored(rb), la, la, 4 + lb, 4 + lb);
-        };
-        constexpr int first = Whole::first(r);
-        if constexpr (lanes == 2) result.part[r] = pick(Constant<first>{});
-        else if constexpr (width * height == 4) result.part[r] = __builtin_shufflevector(stored(r), stored(r), 0, 2, 1, 3);
-        else result.part[r] = __builtin_shufflevector(pick(Constant<first>{}), pick(Constant<first + 2>{}), 0, 2, 4, 6);
+        constexpr int e = Whole::first(r);
+        if constexpr (Whole::lanes == 2) result.part[r] = pick.template operator()<e, e + 1>();
+        else if constexpr (sourcesOf<width, height, Whole, e, e + 1, e + 2, e + 3>.holdAll)
+            result.part[r] = pick.template operator()<e, e + 1, e + 2, e + 3>();
+        else
+            result.part[r] = __builtin_shufflevector(pick.template operator()<e, e, e + 1, e + 1>(),
+                                                     pick.template operator()<e + 2, e + 2, e + 3, e + 3>(), 0, 2, 4, 6);
     });
     return result;
 }

@@ -1,6 +1,7 @@
 #include "frame/road.h"
-#include "product/matrix_apart.h"
-#include "product/matrix_kernels.h"
+#include "product/matrix_large.h"
+#include "product/matrix_scattered.h"
+#include "product/matrix_small.h"
 
 namespace vmkm::product {
 namespace {
@@ -23,64 +24,6 @@ struct Rules {
 
 constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
 
-// Up to eight columns, or any number in parts; but not in parts what is read once for many rows, and squares in lists.
-template <class T, template <class> class Array>
-[[gnu::always_inline]] inline void multiplyNarrow(const Array<const T>& a, const Array<const T>& b, const Array<T>& d,
-                                                  const Extent& extent) {
-    const bool listed = std::is_same_v<Array<T>, Tabled<T>>;
-    const bool whole = extent.columns <= 8 && (listed ? extent.inner == extent.columns : extent.count == 1 && extent.rows > 16);
-    const std::ptrdiff_t most = !whole && isLarge<T>(extent.inner, extent.columns) ? fullLanes<T> : extent.columns;
-    if (const auto kernel = shortKernels<T, Array>[extent.inner - 1][most - 1]) return kernel(a, b, d, extent);
-    if constexpr (std::is_same_v<Array<T>, Tabled<T>>) {  // one object after the other
-        const auto kernel = shortKernels<T, Strided>[extent.inner - 1][most - 1];
-        const Extent one{1, extent.rows, extent.stepped, extent.inner, extent.columns};
-        Strided<const T> ak{nullptr, 0, a.rowStride, a.elemStride}, bk{nullptr, 0, b.rowStride, b.elemStride};
-        Strided<T> dk{nullptr, 0, d.rowStride, d.elemStride};
-        for (std::ptrdiff_t k = 0; k < extent.count; ++k) {
-            ak.base = a.member(k).base, bk.base = b.member(k).base, dk.base = d.member(k).base;
-            kernel(ak, bk, dk, one);
-        }
-    }
-}
-
-template <class T, template <class> class Array>
-[[gnu::noinline]] void multiplyWide(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
-    const auto [count, rows, stepped, inner, columns] = extent;
-    constexpr std::ptrdiff_t atOnce = 2 * fullLanes<T>;
-    for (std::ptrdiff_t j = 0; j < columns; j += atOnce)
-        multiplyNarrow<T, Array>(a, columnsFrom(j, b), columnsFrom(j, d),
-                                 {count, rows, stepped, inner, std::min<std::ptrdiff_t>(atOnce, columns - j)});
-}
-
-// Sums that do not start with their first product. Adjacent are the elements of rows, or of columns where a factor is used transposed.
-// The sizes come one by one: GCC reads neighbours in memory as one, which has to wait when they were just written.
-template <class T, template <class> class Array>
-[[gnu::always_inline]] inline void multiplyAdjacent(int rows, int inner, int columns, const ProductOrders& orders, std::ptrdiff_t count,
-                                                    const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    Extent extent{count, rows, orders.stepped(rows, inner), inner, columns};
-    const bool longSteps = inner >= 8 && extent.stepped < rows && orders.whole != inTurn;
-    if (inner > longestShort || longSteps) {
-        for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>({rows, inner, columns, orders}, a.member(k), b.member(k), d.member(k));
-        return;
-    }
-    const bool alike = extent.stepped == 0 || extent.stepped == rows;
-    if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-        if (alike && columns > 2 && !b.objStride && a.objStride == rows * a.rowStride &&
-            d.objStride == rows * d.rowStride)  // one tall matrix
-            extent = {1, count * rows, count * extent.stepped, inner, columns};
-    if (alike && columns == 1 && d.rowStride == sizeof(T)) {  // a row of the transposed product
-        const Extent transposed{extent.count, 1, extent.stepped > 0, inner, extent.rows};
-        const auto multiply = extent.rows > 8 && !isLarge<T>(inner, extent.rows) ? multiplyWide<T, Array> : multiplyNarrow<T, Array>;
-        if constexpr (std::is_same_v<Array<T>, Strided<T>>)
-            if (!a.objStride)  // the vectors are the rows of one tall matrix
-                return multiply({b.base, 0, b.objStride, b.rowStride}, a.transposed(), {d.base, 0, d.objStride, sizeof(T)},
-                                {1, count, transposed.stepped * count, inner, rows});
-        return multiply(b.transposed(), a.transposed(), d.transposed(), transposed);
-    }
-    if (columns > 8 && !isLarge<T>(inner, columns)) multiplyWide<T, Array>(a, b, d, extent);
-    else multiplyNarrow<T, Array>(a, b, d, extent);
-}
-
 // What the road of a call leads to.
 template <class T> struct Multiply {
     ProductShape shape;
@@ -89,15 +32,10 @@ template <class T> struct Multiply {
     template <template <class> class Array>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const Array<const T>& a, const Array<const T>& b,
                                            const Array<T>& d) const {
-        if constexpr (!std::is_same_v<Array<T>, Scattered<T>>)
-            if (adjacent) {
-                if (&shape.orders != &firstProductFirst)
-                    return multiplyAdjacent<T, Array>(shape.rows, shape.inner, shape.columns, shape.orders, count, a, b, d);
-                const Extent extent{count, shape.rows, 0, shape.inner, shape.columns};
-                withConstant<3, 6>(shape.inner, [&](auto n) { multiplyMembers<T, Array, startingWithFirst, n, n, n>(a, b, d, extent); });
-                return;
-            }
-        multiplyApart<T>(shape, count, a, b, d);
+        if constexpr (std::is_same_v<Array<T>, Scattered<T>>) multiplyScattered(shape, count, a, b, d);
+        else if (shape.inner <= mostSmall) multiplySmall<T, Array>(shape, adjacent, count, a, b, d);
+        else
+            for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
     }
 };
 
@@ -150,9 +88,14 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    WholeRow<float, 4> rows[4];
-    for (int l = 0; l < 4; ++l) rows[l] = WholeRow<float, 4>::load(src2 + 4 * l);
-    multiply4x4<false>(Matrix<const float>{src1, 16, 4}, rows, Matrix<float>{dst, 16, 4});
+    using Row = WholeRow<float, 4>;
+    Row a[4], b[4];  // both are read before anything is written: they may overlap the result
+    for (int i = 0; i < 4; ++i) a[i] = Row::load(src1 + 4 * i), b[i] = Row::load(src2 + 4 * i);
+    for (const Row& row : a) {
+        const auto v = row.part[0];
+        (((pick<0, 0, 0, 0>(v) * b[0] + pick<1, 1, 1, 1>(v) * b[1]) + pick<2, 2, 2, 2>(v) * b[2]) + pick<3, 3, 3, 3>(v) * b[3]).store(dst);
+        dst += 4;
+    }
     return vmkmOk;
 }
 

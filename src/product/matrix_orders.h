@@ -12,19 +12,17 @@ struct ProductOrders {
         const int over = rows % 4, grouped = rows - over;
         return row < grouped ? whole : left[over - 1][row - grouped];
     }
-    // How many rows, from the first on, are added up in the steps of whole groups, for up to nine terms. The others are in turn, or, from
-    // eight terms on, in longer steps.
+    // How many rows, from the first on, go in the steps of whole groups, for up to seven terms: too few for steps of eight. The others go
+    // in turn.
     constexpr int stepped(int rows, int terms) const {
         const int over = rows % 4;
         if (whole == inTurn || terms < whole.step) return 0;
-        if (!over) return rows;
-        const Stepping last = left[over - 1][0];
-        const bool same = terms < 8 ? last == whole : last.partials == whole.partials;  // eight terms are one long step
-        return same ? rows : rows - over;
+        return over && left[over - 1][0] != whole ? rows - over : rows;
     }
 };
 
 // In ascending order, starting at +0, or with the first product: ((p0 + p1) + p2) + ...
+// Whoever asks for the latter compares addresses: nothing has to be read for it.
 inline constexpr ProductOrders productsInTurn{{1, 1}, {{{1, 1}}, {{1, 1}, {1, 1}}, {{1, 1}, {1, 1}, {1, 1}}}};
 inline constexpr ProductOrders firstProductFirst{};
 
@@ -40,5 +38,12 @@ template <>
 inline constexpr ProductOrders adjacentOrders<double, false, true>{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}};
 template <>
 inline constexpr ProductOrders adjacentOrders<double, true, false>{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}};
+
+struct ProductShape {
+    int rows, inner, columns;
+    const ProductOrders& orders;
+
+    bool startsWithFirst() const { return &orders == &firstProductFirst; }
+};
 
 }  // namespace vmkm::product

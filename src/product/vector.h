@@ -32,68 +32,45 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
-        const auto& b = [&]() -> decltype(auto) {
-            if constexpr (hasAdded) return src3.view(src3Length);
-            else return (x);  // no copy: reading what was just written in other pieces takes longer than a small product
-        }();
         const auto d = dst.view(Length{results});
-        constexpr bool scattered = std::is_same_v<Description, PerElement>;
-        Layout layout = !scattered && areAdjacent<T>(src1, src2, src3, dst) ? adjacent : apart;
+        Layout layout = !isScattered<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
-            if (layout == adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount) layout = aligned;
+            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount)
+                layout = Layout::aligned;
+
+        const bool isAdjacent = layout != Layout::apart;
         const int64_t count = many.objects, products = count * stored.elements();
         const int64_t third = hasAdded ? (B::array ? count : 1) * results : (A::array ? count : 1) * stored.elements();
         const Work work{(X::array ? count : 1) * terms + count * results + third,
-                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (layout == apart ? 4 : 16),
-                        wholeGroups, /*countsAll=*/!hasAdded};
-        return inSlices(many, work, layout != apart, {}, Run<T, Description>{layout, {terms, results}}, a, x, b, d);
+                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (isAdjacent ? 16 : 4),
+                        wholeGroups,
+                        /*countsAll=*/!hasAdded};
+        const auto run = [layout, terms = terms, results = results](int32_t objects, void*, const auto&... views) {
+            if constexpr (std::is_same_v<Description, PerObject>)
+                multiply<T, Description>(layout, tabled(views)..., objects, terms, results);
+            else multiply<T, Description>(layout, views..., objects, terms, results);
+        };
+        if constexpr (hasAdded) return inSlices(many, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
+        else return inSlices(many, work, isAdjacent, {}, run, a, x, x, d);  // x stands for the b that is not there
     }
 
 private:
-    // Where the elements of rows and vectors are. Aligned: adjacent, and object strides are multiples of 16 bytes: some sums differ.
-    enum Layout { apart, adjacent, aligned };
-    template <class T, class Description>
-    static constexpr bool hasAligned = array&& std::is_same_v<Description, Standard> &&
-                                       sizeof(T) == 4 && orders.aligned != orders.squares[0];
+    template <class Description> static constexpr bool isScattered = std::is_same_v<Description, PerElement>;
+    template <class T, class Description> static constexpr bool hasAligned = array&& orders.template haveAligned<T, Description>();
 
-    template <class T, class Description, Layout layout>
-    static constexpr Sums sums = [] {
-        constexpr bool standard = std::is_same_v<Description, Standard>;
-        if (layout == apart) return Sums{orders.apart, Summing::oneByOne};
-        return Sums{layout == aligned ? orders.aligned : orders.squares[2 * (sizeof(T) / 8) + !standard],
-                    sizeof(T) == 4 && standard ? orders.others32f : orders.others};
-    }();
-
-    // What the road of a call leads to.
-    template <class T, class Description> struct Run {
-        Layout layout;
-        VectorShape shape;
-
-        template <class... Views> [[gnu::noinline]] void operator()(int32_t count, void*, const Views&... views) const {
-            multiply(count, VectorOperands{given(views)...});
-        }
-        template <class... Views>
-        [[gnu::always_inline]] void operator()(std::integral_constant<int32_t, 1>, void*, const Views&... views) const {
-            multiply(1, VectorOperands{given(views)...});
-        }
-
-    private:
-        template <class View> [[gnu::always_inline]] static decltype(auto) given(const View& view) {
-            asm volatile("" ::: "memory");  // else GCC joins two addresses in a register to store them: 2 ns more
-            if constexpr (std::is_same_v<Description, PerObject>) return tabled(view);
-            else return (view);
-        }
-        template <class Operands> [[gnu::always_inline]] void multiply(int count, const Operands& operands) const {
-            if constexpr (hasAligned<T, Description>)
-                if (layout == aligned) return multiplyIn<aligned>(count, operands);
-            if constexpr (!std::is_same_v<Description, PerElement>)
-                if (layout == adjacent) return multiplyIn<adjacent>(count, operands);
-            multiplyIn<apart>(count, operands);
-        }
-        template <Layout in, class Operands> [[gnu::always_inline]] void multiplyIn(int count, const Operands& operands) const {
-            VectorProducts<T, A, X, hasAdded, sums<T, Description, in>, in == apart, Operands>::multiply(operands, count, shape);
-        }
-    };
+    template <class T, class Description, class Source, class Result>
+    static void multiply(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                         int results) {
+        const auto in = [&]<Layout known>() {
+            constexpr Sums sums = orders.template of<T, Description>(known);
+            VectorProducts<T, sums, A, X, hasAdded, known == Layout::apart, Source, Result>::multiply(a, x, b, d, count, terms, results);
+        };
+        if constexpr (hasAligned<T, Description>)
+            if (layout == Layout::aligned) return in.template operator()<Layout::aligned>();
+        if constexpr (!isScattered<Description>)
+            if (layout == Layout::adjacent) return in.template operator()<Layout::adjacent>();
+        in.template operator()<Layout::apart>();
+    }
 };
 
 }  // namespace vmkm::product

@@ -3,12 +3,13 @@
 #include <string_view>
 
 #include "arithmetic/steps.h"
+#include "frame/operands.h"
 
 // In which order the products of a matrix row and a vector are added up. It fixes the last bits of every result.
 namespace vmkm::product {
 
-// A text, as in Order: digits are the row's products, b is the element of an added vector, which comes last where it is not named, and h is
-// the sum of whole steps. Or no text: then from +0 on, in steps of so many products.
+// A text, as in Order: digits are the row's products, b is the element of an added vector, which comes last where it is not named. Or no
+// text: then from +0 on, in steps of so many products.
 struct RowOrder {
     char text[20] = {};
     int step = 0;
@@ -24,7 +25,6 @@ struct RowOrders {
     constexpr RowOrders(const RowOrder& first, const RowOrder& own) : usual(first), last(own) {}
     constexpr RowOrders(const char* all) : RowOrders(all, all) {}
     constexpr bool differ() const { return usual != last; }
-    constexpr const RowOrder& of(bool isLast) const { return isLast ? last : usual; }
 };
 
 // Of the squares of order 3 to 6.
@@ -33,7 +33,7 @@ inline constexpr SquareOrders ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+
 inline constexpr SquareOrders pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
 inline constexpr SquareOrders pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
 inline constexpr SquareOrders pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
-inline constexpr SquareOrders halves{"0+1+2", "h", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
+inline constexpr SquareOrders halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
 inline constexpr SquareOrders pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
 inline constexpr SquareOrders lastFirst{
     "0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
@@ -61,15 +61,46 @@ template <class T> constexpr Stepping othersStepping(Summing summing, int i, int
     return {8, static_cast<int>((wide ? 32 : 16) / sizeof(T))};
 }
 
+// The orders of a call: all squares of order 2 to 6 have their own where `squares` is not null.
+struct Sums {
+    const SquareOrders* squares;
+    Summing others;
+
+    constexpr bool areSquares(int terms, int results) const { return squares && terms == results && terms >= 2 && terms <= 6; }
+    // How many results, from the first on, are summed in the usual order. Up to three products have but one.
+    constexpr int usual(int terms, int results, Place place) const {
+        return terms < 4 || areSquares(terms, results) ? results : usualResults(others, results, place);
+    }
+    // Squares whose results are all summed alike, or in orders of their own.
+    constexpr bool areKnown(int terms, int results) const { return terms == results && terms <= 6 && (squares || terms != 5); }
+    // Of few products: the other rows have less than eight, which are summed one by one. `results`: of known squares, else 0.
+    template <class T> constexpr RowOrders of(int terms, int results) const {
+        if (areSquares(terms, results) && terms > 2) return (*squares)[terms - 3];
+        const int step = usualStepping<T>(others).step, usual = terms < step || terms < 4 ? 1 : step;
+        return {usual, results ? usual : 1};
+    }
+};
+
+// How the elements of rows and vectors lie. Aligned: adjacent, and the vectors' object strides are multiples of 16 bytes.
+enum class Layout { apart, adjacent, aligned };
+
 // The orders of the functions of one name.
 struct VectorOrders {
     const SquareOrders* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L; null: as other shapes
     Summing others;
-    const SquareOrders* apart = &ascending;  // squares of elements that are not adjacent
-    // Squares of 32f with object strides in multiples of 16 bytes, from so many objects on.
-    const SquareOrders* aligned = squares[0];
+    const SquareOrders* apart = &ascending;    // squares of elements that are not adjacent
+    const SquareOrders* aligned = squares[0];  // squares of aligned 32f, from so many objects on
     int alignedCount = 1;
     Summing others32f = others;  // standard description
+
+    template <class T, class Description> constexpr Sums of(Layout layout) const {
+        constexpr bool standard = std::is_same_v<Description, Standard>, floats = sizeof(T) == 4;
+        if (layout == Layout::apart) return {apart, Summing::oneByOne};
+        return {layout == Layout::aligned ? aligned : squares[2 * !floats + !standard], floats && standard ? others32f : others};
+    }
+    template <class T, class Description> constexpr bool haveAligned() const {
+        return std::is_same_v<Description, Standard> && sizeof(T) == 4 && aligned != squares[0];
+    }
 };
 inline constexpr VectorOrders ordersOfMv{{&ascending, nullptr, &pairs, nullptr}, Summing::alongRows};
 inline constexpr VectorOrders ordersOfTv{{&ascending, nullptr, &ascending, nullptr}, Summing::downColumns};
@@ -83,20 +114,5 @@ inline constexpr VectorOrders ordersOfTav{{&pairsAround4, &pairsAround4, &ascend
 inline constexpr VectorOrders ordersOfTava{{&pairsAround4, &pairsAround4, &ascending, nullptr}, Summing::downColumns};
 inline constexpr VectorOrders ordersOfGaxpy{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &lastFirst};  // mv, mva
 inline constexpr VectorOrders ordersOfGaxpyMvav{{&halves, &halves, &pairs, &pairs}, Summing::oneByOne, &addedFirst, &pairsThenThrees, 12};
-
-// The orders of a call: all squares of order 2 to 6 have their own where `squares` is not null.
-struct Sums {
-    const SquareOrders* squares;
-    Summing others;
-
-    constexpr bool areSquares(int terms, int results) const { return squares && terms == results && terms >= 2 && terms <= 6; }
-    // For up to nine products. `results` is 0 where the last rows may differ, however many there are.
-    template <class T> constexpr RowOrders of(int terms, int results) const {
-        if (areSquares(terms, results) && terms > 2) return (*squares)[terms - 3];
-        const int step = usualStepping<T>(others).step;
-        if (terms < step || terms < 4) return {1, 1};  // steps of two make no difference to three products
-        return {step, !results || (others == Summing::alongRows && results % 4 == 1) ? 1 : step};
-    }
-};
 
 }  // namespace vmkm::product

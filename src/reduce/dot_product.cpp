@@ -1,20 +1,25 @@
-#include "reduce/vectors.h"
+#include "reduce/reduce.h"
 
 namespace vmkm::reduce {
 namespace {
 
-// The orders of additions, by operands, element type, description and elements.
-template <class X, class Y, class T, class D, Elements> struct Short : InOrder {};
-template <class X, class Y, class D>
-struct Short<X, Y, double, D, Elements::adjacent> : ShortSums<"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"> {};
-template <class D> struct Short<va, v, float, D, Elements::adjacent> : ShortSums<"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"> {};
-template <class T, class D> struct Short<v, v, T, D, Elements::strided> : ShortSums<"1+2+0", "3+1+2+0", "4+2+3+0+1", "5+3+4+0+1+2"> {};
-template <class T> struct Short<va, v, T, Standard, Elements::strided> : ShortSums<"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"> {};
-template <class T> struct Short<va, v, T, PerObject, Elements::strided> : FromTheEnd {};
-template <class T, class D> struct Short<va, va, T, D, Elements::strided> : LastFirst {};
-
+template <class X, class Y, class T, class D, Elements elements> constexpr ShortOrders orders(bool) {
+    constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
+    if (elements == Elements::scattered) return inOrder;
+    if (elements == Elements::adjacent) {
+        if (!single) return {"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"};
+        if (withOne) return {"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"};
+        return inOrder;
+    }
+    if (ofArrays) return lastFirst;
+    if (!withOne) return {"1+2+0", "3+1+2+0", "4+2+3+0+1", "5+3+4+0+1+2"};
+    if (std::is_same_v<D, PerObject>) return fromTheEnd;
+    return {"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"};
+}
 // Of single precision, adjacent, at least five pairs (each thread has more), all on 16-byte boundaries if the first are.
-using OfAligned = ByPlace<ShortSums<"(0+2)+1", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)">, PairByPair>;
+constexpr ShortOrders ordersOfAligned(bool inGroup) {
+    return {inGroup ? "(0+2)+1" : "(0+1)+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
+}
 
 constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
 
@@ -23,19 +28,20 @@ template <class X, class Y> struct DotProduct {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
-        const auto reduce = []<Elements elements>(int32_t length, T* dst, auto count, const auto& x, const auto& y) {
-            const auto in = [&]<class Short>(Short) {
-                reduceVectors<Loop<Short, stepsOf<X, T>(elements, X::array), Product, Plain>, elements>(length, dst, count, x, y);
+        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
+            constexpr Stepping steps = stepsOf<X, T>(elements, X::array);
+            const auto reduce = [&]<auto orders>() {
+                reduceVectors<orders, steps, elements>(results.base, objects, length.length, itself, product, x, y);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (length >= 3 && length <= 6 && count >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return in(OfAligned{});
-            in(Short<X, Y, T, D, elements>{});
+                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<ordersOfAligned>();
+            reduce.template operator()<orders<X, Y, T, D, elements>>();
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
         using View = decltype(src2.view(length));
         const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{src2.view(length)};
-        return reduceMembers(count, work, reduce, length.length, dst, src1.view(length), others);
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), others);
     }
 };
 

@@ -1,57 +1,200 @@
-#include "reduce/runs.h"
-#include "reduce/squares.h"
+#include "reduce/reduce.h"
 
 namespace vmkm::reduce {
 namespace {
 
-// The orders in which the squares of the elements are added up.
+// How matrices lie: without gaps between their rows; with all rows on 16-byte boundaries if the first one is.
+struct Layout {
+    Shape shape;
+    bool gapless, aligned;
 
-// Arrays, standard description, adjacent elements: matrices of order 3 to 6.
-template <class T, int n> struct OfOrder;
-template <> struct OfOrder<float, 3> : ByPlace<ByElements<3, "(((0+1)+8)+(2+3))+((4+5)+(6+7))">, ByColumns<3, 3, "0+1+2", "0+1+2">> {};
-template <>
-struct OfOrder<float, 4> : ByPlace<ByColumns<4, 4, "(0+1)+(2+3)", "(0+1)+(2+3)">, ByColumns<4, 4, "(0+1)+(2+3)", "(0+2)+(1+3)">> {};
-template <> struct OfOrder<float, 5> : ByColumns<5, 5, "((0+1)+(2+3))+4", "((0+2)+(1+3))+4"> {};
-template <> struct OfOrder<float, 6> : FourAndTwoColumns<"((0+1)+5)+((2+3)+4)", false> {};
-template <> struct OfOrder<double, 3> : ByPlace<ByElements<3, "(((0+1)+8)+(2+5))+((3+4)+(6+7))">, ByColumns<3, 3, "0+1+2", "(0+2)+1">> {};
-template <> struct OfOrder<double, 4> : ByColumns<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))", "0+1"> {};
-template <> struct OfOrder<double, 5> : ByColumns<5, 5, "((0+1)+(2+3))+4", "((0+1)+(2+3))+4"> {};
-template <> struct OfOrder<double, 6> : ByColumns<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))", "0+1"> {};
-// Single precision, when all rows start on 16-byte boundaries if the first does.
-using AlignedOfOrder6 = FourAndTwoColumns<"((0+1)+(2+3))+(4+5)", true>;
+    int order() const { return shape.width == shape.height ? shape.width : 0; }  // 0 if they are not square
+};
 
-// Single matrices in single precision, of order 2 to 5.
-template <bool adjacent, int n> struct SingleOfOrder : OfOrder<float, n> {};
-template <bool adjacent> struct SingleOfOrder<adjacent, 2> : ByElements<2, "(0+1)+(2+3)"> {};
-template <> struct SingleOfOrder<false, 3> : ByElements<3, "(0+3+6)+(1+4+7)+(2+5+8)"> {};
-template <> struct SingleOfOrder<false, 4> : ByElements<4, "((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))"> {};
-template <> struct SingleOfOrder<false, 5> : ByElements<5, "((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))"> {};
+// ---- Ways to add up squares
 
-// Other arrays with strides: matrices of order 3, and those of 4 to 6 columns by rows.
-using Order3 = ByElements<3, "0+1+2+4+3+5+8+6+7">;
-template <class T, class D, Elements elements, int width, bool gapless> constexpr RowByRow byRows() {
-    if (elements == Elements::adjacent) return {gapless && width > 4, gapless && width == 4, fullLanes<T>};
-    if (std::is_same_v<T, double> && std::is_same_v<D, PerObject>) {
-        if (width == 3) return {false, false, 2, gapless};
-        return {.lastFirst = gapless};
+// All of an n x n matrix, row by row.
+template <int n, class Squares> auto allOf(const Squares& squares) {
+    std::array<typename Squares::Real, n * n> all;
+    for (int i = 0; i < n; ++i) {
+        const auto row = squares.template row<n>(i, 0);
+        for (int j = 0; j < n; ++j) all[i * n + j] = row[j];
     }
-    return {gapless && width > 4, gapless && width == 4};
+    return all;
 }
 
-// All other shapes, in runs.
-template <class X, class T, class D, Elements elements, class Terms> constexpr auto inRuns() {
-    constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
-    if constexpr (X::array && !adjacent) return SumOfRuns<Terms, InSteps<Stepping{8, single ? 8 : 4}>>{};
-    else if constexpr (std::is_same_v<D, PerObject>) return SumOfRuns<Terms, Wide>{};
-    else if constexpr (single && adjacent) return ContinuedSums<Terms, "(0+2)+(1+3)">{};
-    else if constexpr (single) return ContinuedSums<Terms, "(0+1)+(2+3)">{};
-    else if constexpr (X::array) return ContinuedSums<Terms, "0+1">{};
-    else return SumOfRuns<Terms, InSteps<Stepping{8, 8}>>{};
+// As many columns as a register has lanes, each added up in the order `down`. Row i begins with square first + i * step of all n x n.
+template <int n, int step, Order down, class Squares> auto columnsOf(const Squares& squares, int first = 0) {
+    Partials<Squares> columns{};
+    auto* const own = turned<Squares>(columns);
+    for (int m = 0; m < Squares::members; ++m)
+        own[m] = sum<down>([&](int i) { return squares.ofMember(m, (first + i * step) / n, (first + i * step) % n); });
+    turned<Squares>(columns);
+    return columns;
 }
 
-// Pointers per element: the sums of two squares each are added up, then a last square.
-template <class X, class T>
-constexpr Stepping ofPairs = X::array ? Stepping{fullLanes<T>, fullLanes<T>} : Stepping{8, std::is_same_v<T, float> ? 8 : 4};
+// Row by row. Without gaps between the rows, the last element of a row comes first, but a row of four is a sum of its own. Lists in double
+// precision whose elements lie apart are `special`: they have no such rows of four, and take rows of three to partial sums.
+template <int width, bool special, class Squares> auto sumByRows(const Squares& squares, int height, bool gapless) {
+    using Real = typename Squares::Real;
+    constexpr int lanes = Squares::lanes;
+    const bool whole = gapless && width == 4 && !special, lastFirst = gapless && width > 3 && !whole;
+    const auto addRow = [&](Real sum, int i) {
+        const auto row = squares.template row<width>(i, 0);
+        if (lastFirst) sum = sum + row[width - 1];
+        for (int j = 0; j < width - 1; ++j) sum = sum + row[j];
+        return lastFirst ? sum : sum + row[width - 1];
+    };
+    const auto addWhole = [&](Real sum, int i) { return sum + addRow(Real{}, i); };
+
+    Real total{};
+    int i = 0;
+    if ((Squares::adjacent || width == 3) && height >= lanes) {  // rows go to partial sums in turn
+        std::array<Real, lanes> partial{};
+        for (; i + lanes <= height; i += lanes)
+            for (int p = 0; p < lanes; ++p)
+                partial[p] = width == 3 && !gapless && p == 0 ? addRow(partial[p], i) : addWhole(partial[p], i + p);
+        total = sum<partialsOrder<float, lanes>()>(partial);
+    }
+    for (; i < height; ++i) total = whole ? addWhole(total, i) : addRow(total, i);
+    return total;
+}
+
+// Adds a row in steps of eight registers, then of one; fewer squares than fill the eight follow in turn.
+template <class Squares> auto addInWideSteps(typename Squares::Real total, const Squares& squares, int i, std::ptrdiff_t length) {
+    constexpr int lanes = Squares::lanes;
+    const std::ptrdiff_t wide = length - length % (8 * lanes);
+    if (!wide) return addInTurn(total, squares, i, 0, length);
+    total = addInSteps<Stepping{8 * lanes, 8 * lanes}>(total, squares, i, 0, wide);
+    return addInSteps<Stepping{lanes, lanes}>(total, squares, i, wide, length);
+}
+
+// Partial sums go on from row to row; what is left of a row after whole steps goes to the first.
+template <Order across, class Squares> auto sumOfPartials(const Squares& squares, int rows, std::ptrdiff_t length) {
+    constexpr int lanes = Squares::lanes;
+    const std::ptrdiff_t rest = length - length % (2 * lanes);
+    Partials<Squares> partial{};
+    for (int i = 0; i < rows; ++i) {
+        if (rest) partial = addSteps<Stepping{2 * lanes, lanes}>(partial, squares, i, 0, rest);
+        partial[0] = addInTurn(partial[0], squares, i, rest, length);
+    }
+    return sum<across>(partial);
+}
+
+// ---- Which matrices take which
+
+// All shapes that have no order of their own. Matrices without gaps are one row, but for single ones in double precision.
+template <class X, class D, class Squares> auto sumOfRows(const Squares& squares, const Layout& layout) {
+    constexpr bool single = Squares::lanes == 4, adjacent = Squares::adjacent, lists = std::is_same_v<D, PerObject>;
+    const bool oneRow = layout.gapless && (X::array || single);
+    const int rows = oneRow ? 1 : layout.shape.height;
+    const std::ptrdiff_t length = oneRow ? layout.shape.elements() : layout.shape.width;
+
+    constexpr bool inPartials = X::array ? adjacent && !lists : single;
+    if constexpr (inPartials && !single) return sumOfPartials<"0+1">(squares, rows, length);
+    else if constexpr (inPartials && adjacent) return sumOfPartials<"(0+2)+(1+3)">(squares, rows, length);
+    else if constexpr (inPartials) return sumOfPartials<"(0+1)+(2+3)">(squares, rows, length);
+    else {
+        typename Squares::Real total{};
+        for (int i = 0; i < rows; ++i)
+            if constexpr (lists && adjacent) total = addInWideSteps(total, squares, i, length);
+            else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
+        return total;
+    }
+}
+
+// Adjacent elements: arrays of the standard description, and single matrices. What groups have to do with it: see reduceVectors.
+template <class X, class D, class Squares> auto sumOfAdjacent32f(const Squares& squares, const Layout& layout) {
+    constexpr bool inGroup = Squares::members > 1;
+    const int order = layout.order();
+    if (!X::array && order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
+    if (order == 3) {
+        const auto all = allOf<3>(squares);
+        return inGroup ? sum<"(((0+1)+8)+(2+3))+((4+5)+(6+7))">(all) : sum<"(0+3+6)+(1+4+7)+(2+5+8)">(all);
+    }
+    if (order == 4) {
+        const auto columns = columnsOf<4, 4, "(0+1)+(2+3)">(squares);
+        return inGroup ? sum<"(0+1)+(2+3)">(columns) : sum<"(0+2)+(1+3)">(columns);
+    }
+    if (order == 5) {
+        const auto last = sum<"((0+1)+(2+3))+4">([&](int i) { return squares.at(i, 4); });
+        return sum<"(0+2)+(1+3)">(columnsOf<5, 5, "((0+1)+(2+3))+4">(squares)) + last;
+    }
+    if (X::array && order == 6) {  // columns 4 and 5 add up by even and by odd rows
+        const auto last = tableOf<6>([&](int i) { return squares.template row<2>(i, 4); });
+        const auto half = [&](int odd, int j) { return last[odd][j] + last[odd + 2][j] + last[odd + 4][j]; };
+        if (layout.aligned) {
+            const auto c = columnsOf<6, 6, "((0+1)+(2+3))+(4+5)">(squares);
+            return ((c[0] + c[2]) + (c[1] + c[3])) + ((half(0, 0) + half(1, 0)) + (half(0, 1) + half(1, 1)));
+        }
+        const auto c = columnsOf<6, 6, "((0+1)+5)+((2+3)+4)">(squares);
+        return ((c[0] + half(0, 0)) + (c[2] + half(1, 0))) + ((c[1] + half(0, 1)) + (c[3] + half(1, 1)));
+    }
+    return sumOfRows<X, D>(squares, layout);
+}
+template <class X, class D, class Squares> auto sumOfAdjacent64f(const Squares& squares, const Layout& layout) {
+    constexpr bool inGroup = Squares::members > 1;
+    const int order = X::array ? layout.order() : 0;
+    if (order == 3) {
+        const auto all = allOf<3>(squares);
+        return inGroup ? sum<"(((0+1)+8)+(2+5))+((3+4)+(6+7))">(all) : sum<"(0+3+6)+(2+5+8)+(1+4+7)">(all);
+    }
+    if (order == 4) return sum<"0+1">(columnsOf<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))">(squares));
+    if (order == 5) {
+        constexpr Order down = "((0+1)+(2+3))+4";
+        const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
+        return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
+    }
+    if (order == 6) return sum<"0+1">(columnsOf<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))">(squares));
+    return sumOfRows<X, D>(squares, layout);
+}
+
+// Single matrices whose elements lie apart.
+template <class X, class D, class Squares> auto sumOfSingleApart(const Squares& squares, const Layout& layout) {
+    const int order = Squares::lanes == 4 ? layout.order() : 0;
+    if (order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
+    if (order == 3) return sum<"(0+3+6)+(1+4+7)+(2+5+8)">(allOf<3>(squares));
+    if (order == 4) return sum<"((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">(allOf<4>(squares));
+    if (order == 5) return sum<"((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))">(allOf<5>(squares));
+    return sumOfRows<X, D>(squares, layout);
+}
+
+// Other arrays with strides.
+template <class X, class D, class Squares> auto sumOfOthers(const Squares& squares, const Layout& layout) {
+    constexpr bool special = std::is_same_v<D, PerObject> && Squares::lanes == 2 && !Squares::adjacent;
+    const auto [width, height] = layout.shape;
+    if (layout.order() == 3) return sum<"0+1+2+4+3+5+8+6+7">(allOf<3>(squares));
+    if (special && width == 3) return sumByRows<3, special>(squares, height, layout.gapless);
+    if (width == 4) return sumByRows<4, special>(squares, height, layout.gapless);
+    if (width == 5) return sumByRows<5, special>(squares, height, layout.gapless);
+    if (width == 6) return sumByRows<6, special>(squares, height, layout.gapless);
+    return sumOfRows<X, D>(squares, layout);
+}
+
+// Pointers per element: the sums of two squares each add up, then a last square.
+template <class X, class Squares> auto sumOfScattered(const Squares& squares, const Layout& layout) {
+    constexpr int lanes = Squares::lanes;
+    constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
+    if (X::array && layout.order() == 3) return addInTurn(squares.at(0, 0), squares, 0, 1, 9);
+    const std::ptrdiff_t count = layout.shape.elements();
+    const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
+    const auto total = sumFrom<steps>(typename Squares::Real{}, count / 2, pair);
+    return count % 2 ? total + squares.at(0, count - 1) : total;
+}
+
+template <class X, class D, Elements elements, class Squares> auto sumOf(const Squares& squares, const Layout& layout) {
+    constexpr bool adjacent = elements == Elements::adjacent, standard = std::is_same_v<D, Standard>;
+    if constexpr (elements == Elements::scattered) return sumOfScattered<X>(squares, layout);
+    else if constexpr (adjacent && standard && Squares::lanes == 4) return sumOfAdjacent32f<X, D>(squares, layout);
+    else if constexpr (adjacent && standard) return sumOfAdjacent64f<X, D>(squares, layout);
+    else if constexpr (!X::array) return sumOfSingleApart<X, D>(squares, layout);
+    else return sumOfOthers<X, D>(squares, layout);
+}
+
+template <class View> bool isAligned(const View& matrices) {
+    if constexpr (isStrided<View>) return matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
+    else return false;
+}
 
 constexpr WorkLimits limits{{2500, 1800}, {1800, 1500}, {1600}, {1600}, {1500}, {2500}};
 
@@ -60,99 +203,21 @@ template <class X> struct FrobNorm {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
-            if constexpr (elements == Elements::scattered) reduceScattered(results.base, objects, matrices, shape);
-            else if constexpr (!X::array && elements == Elements::strided)
-                return reduceOneApart(results.base, matrices.base, matrices.rowStride, matrices.elemStride, shape);
-            else if (!reduceSmall<D, elements>(results.base, objects, matrices, shape))
-                reduceInRuns<D, elements>(results.base, objects, matrices, shape);
+            const auto reduce = [&](auto packed, Layout layout) {
+                const auto norm = [layout](const auto& squares) { return root(sumOf<X, D, elements>(squares, layout)); };
+                reduceMembers<elements, packed>(results.base, objects, norm, square, matrices);
+            };
+            // Each in code of its own, which takes half the time.
+            if constexpr (elements == Elements::scattered) {
+                if (isPacked(1, matrices)) reduce(std::true_type{}, {shape, true, false});
+                else reduce(std::false_type{}, {shape, true, false});
+            } else {
+                if (matrices.rowStride == shape.width * matrices.elemStride) reduce(std::false_type{}, {shape, true, false});
+                else reduce(std::false_type{}, {shape, false, isAligned(matrices)});
+            }
         };
         const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
-    }
-
-private:
-    // Takes everything in registers: a view would go through memory.
-    template <class T>
-    [[gnu::noinline]] static vmkmStatusCode reduceOneApart(T* dst, const T* base, int64_t rowStride, int64_t elemStride, Shape shape) {
-        const Strided<const T> view{base, 0, rowStride, elemStride};
-        if (!reduceSmall<Standard, Elements::strided>(dst, 1, view, shape)) reduceInRuns<Standard, Elements::strided>(dst, 1, view, shape);
-        return vmkmOk;
-    }
-
-    // Matrices that have an order of additions of their own; says whether they have.
-    template <class D, Elements elements, class T, class View>
-    [[gnu::always_inline]] static bool reduceSmall(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
-        constexpr bool adjacent = elements == Elements::adjacent;
-        const bool gapless = view.rowStride == shape.width * view.elemStride, square = shape.width == shape.height;
-
-        const auto inOrder = [=](const auto& order, std::ptrdiff_t rowStride) __attribute__((always_inline)) {
-            const auto sum = [=]<int members>(Constant<members>) __attribute__((always_inline)) {
-                return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                    return order.of(Squares<Terms<Square, elements, T, members>>{{k, view}, rowStride});
-                };
-            };
-            if constexpr (X::array) reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}), sum(Constant<1>{}));
-            else store(dst, Root::of(sum(Constant<1>{})(0)));
-        };
-        if constexpr (!X::array) {
-            const auto ofOrder = [&]<int n>(Constant<n>) __attribute__((always_inline)) {
-                inOrder(SingleOfOrder<adjacent, n>{}, view.rowStride);
-            };
-            return std::is_same_v<T, float> && square && withConstant<2, 5>(shape.width, ofOrder);
-        } else if constexpr (adjacent && std::is_same_v<D, Standard>) {
-            return square && withConstant<3, 6>(shape.width, [&]<int n>(Constant<n>) {
-                       if constexpr (n == 6 && std::is_same_v<T, float>)
-                           if (!gapless && view.objStride % 16 == 0 && view.rowStride % 16 == 0)
-                               return inOrder(AlignedOfOrder6{}, view.rowStride);
-                       if ((n == 6 || (n == 5 && std::is_same_v<T, float>)) && gapless) inOrder(OfOrder<T, n>{}, n * sizeof(T));
-                       else inOrder(OfOrder<T, n>{}, view.rowStride);  // slower than a constant
-                   });
-        } else {
-            if (square && shape.width == 3) return inOrder(Order3{}, view.rowStride), true;
-            constexpr int narrowest = !adjacent && std::is_same_v<T, double> && std::is_same_v<D, PerObject> ? 3 : 4;
-            return withConstant<narrowest, 6>(shape.width, [&]<int width>(Constant<width>) {
-                const auto by = [&]<RowByRow rows>() { inOrder(ByRows<width, rows>{shape.height}, view.rowStride); };
-                if (gapless) by.template operator()<byRows<T, D, elements, width, true>()>();
-                else by.template operator()<byRows<T, D, elements, width, false>()>();
-            });
-        }
-    }
-
-    template <class D, Elements elements, class T, class View>
-    [[gnu::always_inline]] static void reduceInRuns(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
-        // Single matrices in double precision are taken row by row, whether there are gaps or not.
-        const bool oneRun = view.rowStride == shape.width * view.elemStride && (X::array || std::is_same_v<T, float>);
-        const std::ptrdiff_t rows = oneRun ? 1 : shape.height, columns = oneRun ? shape.elements() : shape.width;
-        const auto sum = [=]<int members>(Constant<members>, auto rowsOfEach) __attribute__((always_inline)) {
-            return [=](std::ptrdiff_t k) __attribute__((always_inline)) {
-                const Terms<Square, elements, T, members> squares(k, view);
-                auto sums = inRuns<X, T, D, elements, Terms<Square, elements, T, members>>();
-                for (std::ptrdiff_t i = 0; i < rowsOfEach; ++i) sums.add(squares.from(i * view.rowStride), columns);
-                return sums.total();
-            };
-        };
-        if constexpr (X::array && elements == Elements::adjacent)
-            if (oneRun)
-                return reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}, Constant<1>{}), sum(Constant<1>{}, Constant<1>{}));
-        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(sum(Constant<1>{}, rows)(k)));
-    }
-
-    template <class T, class View> static void reduceScattered(T* dst, std::ptrdiff_t count, const View& view, Shape shape) {
-        const std::ptrdiff_t all = shape.elements();
-        const bool inOrder = X::array && shape.width == 3 && shape.height == 3;
-        const auto sum = [=]<int members>(Constant<members>) {
-            return [=](std::ptrdiff_t k) {
-                const auto matrix = asVectors<Elements::scattered>(view).member(k);
-                const auto one = [&](std::ptrdiff_t e) { return Square::of(loadWhole<Side<T, members>>(matrix.at(0, e))); };
-                const auto two = [&](std::ptrdiff_t p) { return one(2 * p) + one(2 * p + 1); };
-                if (inOrder) return sumIn<T, inTurn>(9, one);
-                const auto ofTwos = sumIn<T, ofPairs<X, T>>(all / 2, two);
-                return all % 2 ? ofTwos + one(all - 1) : ofTwos;
-            };
-        };
-        if (X::array && view.objStride == sizeof(T))  // elements of several members lie side by side
-            return reduceInGroups<Root>(dst, count, sum(Constant<fullLanes<T>>{}), sum(Constant<1>{}));
-        for (std::ptrdiff_t k = 0; k < count; ++k) store(dst + k, Root::of(sum(Constant<1>{})(k)));
     }
 };
 

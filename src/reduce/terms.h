@@ -1,182 +1,111 @@
 #pragma once
-#include <array>
-#include <cstddef>
+#include <tuple>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/lanes.h"
-#include "frame/views.h"
+#include "arithmetic/together.h"
 
-// Groups of members, as many as a register has lanes: the sums of all for little more than the price of one. Rows of `length`
-// elements of each member fill `length` registers. They lie there as they load best, which does for operations element by
-// element; `terms` then puts element j of every member into register j.
+// The terms of sums. A sum is written once, for a type Real (see arithmetic/numbers.h): that of one member of the array, or those of as
+// many members as a register has lanes, side by side.
 namespace vmkm::reduce {
 
-// A view of one object that serves every member.
+// An operand that is the same for all members. Where its length is known a copy takes its place: for all that GCC knows, writing results
+// changes the original.
 template <class View> struct ForAll : View {
-    auto member(std::ptrdiff_t) const { return View::member(0); }
+    auto operator[](int) const { return View::member(0); }
     ForAll from(std::ptrdiff_t) const { return *this; }
 };
+template <class T, int length> struct Copy {
+    T elements[length];
 
-// Whether rows of this length without gaps between them fill the registers in fewer loads: see GaplessRows.
-template <class T, int length> constexpr bool loadGapless = length == 2 || length == 3 || (length == 5 && sizeof(T) == 8);
-
-// The elements of a vector for all members; where gapless rows are loaded, once for each member of a group.
-template <int length, class T> struct HeldVector {
-    std::array<T, length*(loadGapless<T, length> ? fullLanes<T> : 1)> elements;
-    const HeldVector& from(std::ptrdiff_t) const { return *this; }
-    Matrix<const T> member(std::ptrdiff_t) const { return {elements.data(), 0, sizeof(T)}; }
+    Matrix<const T> operator[](int) const { return {elements, 0, sizeof(T)}; }
 };
+template <int length, class View> const View& known(const View& operand) { return operand; }
+template <int length, class View> auto known(const ForAll<View>& operand) {
+    Copy<std::remove_const_t<typename View::Element>, length> copy;
+    for (int j = 0; j < length; ++j) copy.elements[j] = load(operand[0].at(0, j));
+    return copy;
+}
+template <class Operand> constexpr bool sameForAll = false;
+template <class View> constexpr bool sameForAll<ForAll<View>> = true;
+template <class T, int length> constexpr bool sameForAll<Copy<T, length>> = true;
 
-// Diagonals of matrices: the pointers to their elements are a step apart. Those of other vectors follow one another.
-template <class T> struct Diagonals : Scattered<T> {};
+// Whether whole registers can be filled with elements of several members: vectors of `length` elements follow one another without gaps, or
+// each element has a pointer to it and to those of the next members.
+template <class T> bool isPacked(int32_t length, const Strided<const T>& x) { return x.objStride == length * int64_t{sizeof(T)}; }
+template <class T> bool isPacked(int32_t, const Tabled<const T>&) { return false; }
+template <class T> bool isPacked(int32_t, const Scattered<const T>& x) { return x.objStride == sizeof(T); }
+template <class View> bool isPacked(int32_t, const ForAll<View>&) { return true; }
 
-// Only what says where vectors lie.
-template <Elements elements, class View> [[gnu::always_inline]] inline View asVectors(const View& v) {
-    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
-    if constexpr (std::is_same_v<View, Diagonals<typename View::Element>>) return {v.elements, v.offset, v.objStride, 0, v.elemStep};
-    else if constexpr (elements == Elements::scattered) return {v.elements, v.offset, v.objStride, 0, 1};
-    else if constexpr (requires { v.objects; }) return {v.objects, 1, v.offset, 0, elements == Elements::adjacent ? size : v.elemStride};
-    else return {v.base, v.objStride, 0, elements == Elements::adjacent ? size : v.elemStride};
+// An operand as the members from `first` on see it: [m] is the matrix of member m. A vector is a matrix of one row.
+template <Elements elements, int members, class Operand> decltype(auto) ofMembers(const Operand& operand, std::ptrdiff_t first) {
+    if constexpr (sameForAll<Operand>) return (operand);  // no copy
+    else return together<elements>(operand, first, groupOf<members>(members));
 }
 
-// Adjacent elements. Whole registers of each member come first, then pairs, then single ones. Does for one member, too.
-template <class T, int length, int members = fullLanes<T>> struct Rows {
-    using Value = Side<T, members>;
-
-    // Register r; the elements of member m begin at start(m).
-    template <int r, class Start> [[gnu::always_inline]] static Value load(const Start& start) {
-        constexpr int first = firstColumn(r);
-        return loadOfBlock<width(first), members, T>(r - first, [&](int m) { return start(m) + first; });
-    }
-    template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
-        return load<r>([&](int m) { return view.member(m).base; });
-    }
-
-    template <int first = 0> [[gnu::always_inline]] static std::array<Value, length> terms(std::array<Value, length> r) {
-        if constexpr (first < length) {
-            partBlock<width(first)>(&r[first]);
-            return terms<first + width(first)>(r);
-        }
-        return r;
-    }
-
-private:
-    // From column `first` on, `width` elements of each member fill `width` registers.
-    static constexpr int width(int first) { return blockOf<members>(length - first); }
-    static constexpr int firstColumn(int r) {
-        int first = 0;
-        while (first + width(first) <= r) first += width(first);
-        return first;
-    }
-};
-
-// Rows of an odd length without gaps between the members: these fill the registers in fewer loads.
-template <class T, int length> struct GaplessRows {
-    using Value = Vector<T, fullLanes<T>>;
-
-    static constexpr bool fit(const Strided<const T>& view) { return view.objStride == length * sizeof(T); }
-    static constexpr bool fit(const Tabled<const T>&) { return false; }
-    static constexpr bool fit(const HeldVector<length, T>&) { return true; }
-
-    template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
-        return loadWhole<Value>(view.member(0).base + r * fullLanes<T>);
-    }
-
-    [[gnu::always_inline]] static std::array<Value, length> terms(const std::array<Value, length>& r) {
-        if constexpr (length == 2) {
-            return Rows<T, length>::terms(r);  // lie as they do there
-        } else if constexpr (sizeof(T) == 4) {
-            static_assert(length == 3);
-            const Value low = __builtin_shufflevector(r[0], r[1], 1, 2, 4, 5), high = __builtin_shufflevector(r[1], r[2], 2, 3, 5, 6);
-            return {{__builtin_shufflevector(r[0], high, 0, 3, 4, 6), __builtin_shufflevector(low, high, 0, 2, 5, 7),
-                     __builtin_shufflevector(low, r[2], 1, 3, 4, 7)}};
-        } else {
-            const auto term = [&]<int j>(Constant<j>) {
-                return __builtin_shufflevector(r[j / 2], r[(length + j) / 2], j % 2, 2 + (length + j) % 2);
-            };
-            return tableOf<length>(term);
-        }
-    }
-};
-
-// Elements j of the members, which lie apart, or side by side: pointers per element allow that.
-template <class T, int length, bool sideBySide> struct ColumnRows {
-    using Value = Vector<T, fullLanes<T>>;
-
-    static bool fit(const Scattered<const T>& view) { return view.objStride == sizeof(T); }
-    static bool fit(const HeldVector<length, T>&) { return true; }
-
-    template <int r, class View> [[gnu::always_inline]] static Value of(const View& view) {
-        if constexpr (sideBySide) return loadWhole<Value>(view.member(0).at(0, r));
-        Value elements;
-        load<1, fullLanes<T>, T>(&elements, [&](int l, int) { return view.member(l).at(0, r); });
-        return elements;
-    }
-    template <int r> static Value of(const HeldVector<length, T>& view) { return filled(view.elements[r]); }
-
-    static const std::array<Value, length>& terms(const std::array<Value, length>& rows) { return rows; }
-};
-
-// What follows are the terms of sums: made of the elements of one operand or two, for one member or side by side for a group.
-
-struct Product {
-    template <class Value> static Value of(const Value& x, const Value& y) { return x * y; }
-};
-struct Square {
-    template <class Value> static Value of(const Value& x) { return x * x; }
-};
-
-// Where a row of each member starts.
-template <class T, int members> struct Starts : std::array<const T*, members> {
-    template <class View> [[gnu::always_inline]] Starts(const View& view, std::ptrdiff_t k) {
-        // Else GCC keeps an address for every row of every member.
-        for (int m = 0; m < members; ++m) (*this)[m] = inOwnRegister(view.member(k + m).base);
-    }
-    template <class View> [[gnu::always_inline]] Starts(const ForAll<View>& view, std::ptrdiff_t) { this->fill(view.base); }
-};
-
-template <class Term, Elements elements, class T, int members, int operands = 1> struct Terms {
-    using Value = Side<T, members>;
-    static constexpr int lanes = fullLanes<T>, group = members;
+// `makeTerm` makes a term of an element of each operand.
+template <class T, int count, Elements elements, bool packed, class MakeTerm, class... Operands> struct Terms {
+    static constexpr int members = count, lanes = fullLanes<T>;
     static constexpr bool adjacent = elements == Elements::adjacent;
+    using Real = Side<T, members>;
     using Register = Vector<T, lanes>;
-    std::array<Starts<T, members>, operands> starts;
-    std::array<std::ptrdiff_t, operands> elemStrides;  // two operands have adjacent elements
+    MakeTerm makeTerm;
+    std::tuple<Operands...> operands;
 
-    template <class... Views>
-    [[gnu::always_inline]] Terms(std::ptrdiff_t k, const Views&... views)
-        : starts{Starts<T, members>(views, k)...}, elemStrides{views.elemStride...} {}
-
-    // The terms from another row on.
-    [[gnu::always_inline]] Terms from(std::ptrdiff_t offset) const {
-        Terms terms = *this;
-        for (auto& operand : terms.starts)
-            for (const T*& start : operand) start = shifted(start, offset);
-        return terms;
-    }
-    // As many adjacent terms of member m as a register holds, from term j on.
-    [[gnu::always_inline]] Register ofMember(int m, std::ptrdiff_t j) const {
-        return made([ =, this ](const auto& start)
-                        __attribute__((always_inline)) { return loadWhole<Register>(shifted(start[m], at(j))); });
-    }
-    // Register r of the rows of `width` terms that begin there: see Rows.
-    template <int width, int r> [[gnu::always_inline]] Value part(std::ptrdiff_t j) const {
-        return made([ =, this ](const auto& start) __attribute__((always_inline)) {
-            return Rows<T, width, members>::template load<r>([&](int m) { return shifted(start[m], at(j)); });
+    // Term j of row i.
+    Real at(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        return made([&]<class Operand>(const Operand& operand) {
+            if constexpr (packed && !adjacent && members > 1 && !sameForAll<Operand>) return loadWhole<Real>(place(operand[0], i, j));
+            else return loadOfBlock<1, members, T>(0, [&](int m) { return place(operand[m], i, j); });
         });
     }
-    // These rows, each term of all members side by side.
-    template <int width> [[gnu::always_inline]] auto row(std::ptrdiff_t j) const {
-        if constexpr (adjacent)
-            return Rows<T, width, members>::terms(tableOf<width>([&]<int r>(Constant<r>) { return part<width, r>(j); }));
-        else return tableOf<width>([&]<int c>(Constant<c>) { return part<1, 0>(j + c); });
+    // The n terms from there on.
+    template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        std::array<Real, n> terms;
+        if constexpr (!adjacent)
+            for (int c = 0; c < n; ++c) terms[c] = at(i, j + c);
+        else if constexpr (packed && members == 4 && (n == 2 || n == 3)) fillPacked<n>(terms.data());
+        else fill<n>(terms.data(), i, j);
+        return terms;
+    }
+    // As many terms of member m alone as a register has lanes.
+    Register ofMember(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        return made([&](const auto& operand) {
+            if constexpr (adjacent) return loadWhole<Register>(place(operand[m], i, j));
+            else return loadOfBlock<1, lanes, T>(0, [&](int l) { return place(operand[m], i, j + l); });
+        });
     }
 
 private:
-    std::ptrdiff_t at(std::ptrdiff_t j) const { return j * (adjacent ? sizeof(T) : elemStrides[0]); }
-    template <class Load> [[gnu::always_inline]] auto made(const Load& load) const {
-        if constexpr (operands == 1) return Term::of(load(starts[0]));
-        else return Term::of(load(starts[0]), load(starts[1]));
+    template <class Load> auto made(const Load& load) const {
+        return std::apply([&](const auto&... operand) { return makeTerm(load(operand)...); }, operands);
+    }
+    template <class Matrix> static auto place(const Matrix& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+        if constexpr (adjacent) return matrix.at(i, 0) + j;
+        else return matrix.at(i, j);
+    }
+    // Terms are made where the elements lie in memory, a block of columns at a time, and then put side by side: once, not for each operand.
+    template <int n> void fill(Real* terms, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        constexpr int columns = blockOf<members>(n);
+        for (int r = 0; r < columns; ++r)
+            terms[r] = made(
+                [&](const auto& operand) { return loadOfBlock<columns, members, T>(r, [&](int m) { return place(operand[m], i, j); }); });
+        partBlock<columns>(terms);
+        if constexpr (n > columns) fill<n - columns>(terms + columns, i, j + columns);
+    }
+    // The same of packed vectors of two or three floats: takes half the time.
+    template <int n> void fillPacked(Real* terms) const {
+        for (int r = 0; r < n; ++r)
+            terms[r] = made([&]<class Operand>(const Operand& operand) {
+                const T* start = place(operand[0], 0, 0);
+                if constexpr (!sameForAll<Operand>) return loadWhole<Real>(start + r * lanes);
+                else return loadOfBlock<1, lanes, T>(0, [&](int l) { return start + (r * lanes + l) % n; });
+            });
+        if constexpr (n == 2) return partBlock<2>(terms);
+        const Real low = __builtin_shufflevector(terms[0], terms[1], 1, 2, 4, 5);
+        const Real high = __builtin_shufflevector(terms[1], terms[2], 2, 3, 5, 6);
+        terms[0] = __builtin_shufflevector(terms[0], high, 0, 3, 4, 6);
+        terms[1] = __builtin_shufflevector(low, high, 0, 2, 5, 7);
+        terms[2] = __builtin_shufflevector(low, terms[2], 1, 3, 4, 7);
     }
 };
 

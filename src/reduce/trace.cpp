@@ -1,4 +1,4 @@
-#include "reduce/vectors.h"
+#include "reduce/reduce.h"
 
 namespace vmkm::reduce {
 namespace {
@@ -6,21 +6,20 @@ namespace {
 // The diagonals of matrices, as vectors.
 template <class T> Strided<T> diagonal(const Strided<T>& m) { return {m.base, m.objStride, 0, m.rowStride + m.elemStride}; }
 template <class T> Tabled<T> diagonal(const Tabled<T>& m) { return {m.objects, m.objStep, m.offset, 0, m.rowStride + m.elemStride}; }
-template <class T> Diagonals<T> diagonal(const Scattered<T>& m) { return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep}; }
+template <class T> Scattered<T> diagonal(const Scattered<T>& m) { return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep}; }
+
+template <Elements ofRows> constexpr ShortOrders orders(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
 
 template <class X> struct Trace {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
-        const auto in = [&]<class Short>(Short) {
-            const auto reduce = []<Elements elements>(const auto&... call) {  // those of a diagonal are never adjacent
-                if constexpr (elements != Elements::adjacent) reduceVectors<Loop<Short, inTurn, Plain, Plain>, elements, true>(call...);
-            };
-            return reduceMembers(count, work, reduce, shape.order, dst, diagonal(src.view(shape)));
+        const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
+            constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
+            reduceVectors<orders<ofRows>, inTurn, elements>(results.base, objects, shape.order, itself, itself, diagonal(matrices));
         };
-        // Only the order of additions depends on whether the elements of a row are.
-        return areAdjacent<T>(src) ? in(InOrder{}) : in(FromTheEnd{});
+        const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 

@@ -23,32 +23,27 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
 }
 
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver : RowsInOrder {
-    using ForOne = CholeskySolver<T, elements, array && elements == Elements::strided, false>;
-
-    template <class Order, class Rows, class M> [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from) {
+    template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
         loadMatrices(rows, from, n, ToDiagonal{});
     }
 
-    template <class Real, class, class Order, class X, class Rows> [[gnu::always_inline]] static void solve(Order n, X&& x, Rows&& rows) {
+    template <class Real, class, class Order, class X, class Rows> static void solve(Order n, X&& x, Rows&& rows) {
         constexpr bool inPairs = array && elements == Elements::strided && std::is_same_v<Order, int>;
         constexpr Stepping by = inPairs                                            ? Stepping{2, 2}
                                 : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
                                                                                    : Stepping{8, 8};
-        forEachBelow(
-            n, [&](int i) __attribute__((always_inline)) {
-                const auto row = rows[i];
-                x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
-            });
-        forEachBelow(
-            n, [&](int done) __attribute__((always_inline)) {
-                const int i = n - 1 - done;
-                // With 64-bit numbers GCC multiplies no strides, but sums in longer steps begin more slowly.
-                const auto term = [&](std::conditional_t<inPairs, std::ptrdiff_t, int> t) {
-                    const auto j = termOf(backOf<T, elements, array, shared>(Order{}), n, i, t);
-                    return -(Real(rows[j][i]) * Real(x[j]));
-                };
-                x[i] = sumFrom<by, Real>(x[i], done, term) * Real(rows[i][i]);
-            });
+        forEachBelow(n, [&](int i) {
+            const auto row = rows[i];
+            x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
+        });
+        forEachBelow(n, [&](int done) {
+            const int i = n - 1 - done;
+            const auto term = [&](std::ptrdiff_t t) {
+                const auto j = termOf(backOf<T, elements, array, shared>(Order{}), n, i, t);
+                return -(Real(rows[j][i]) * Real(x[j]));
+            };
+            x[i] = sumFrom<by, Real>(x[i], done, term) * Real(rows[i][i]);
+        });
     }
 };
 

@@ -1,7 +1,7 @@
 #include <xmmintrin.h>
 
-#include "frame/road.h"
 #include "solve/elimination.h"
+#include "solve/groups.h"
 #include "solve/minors.h"
 
 namespace vmkm {
@@ -9,7 +9,7 @@ namespace {
 
 // Determinants of orders 3 to 6. `a` holds the columns as rows: the minors of its first columns, those on the first rows of the matrices,
 // lead to the determinant. Of order 4 there are two orders of additions.
-template <bool strided, class Value, int n> [[gnu::always_inline]] inline Value determinant(const SquareOf<Value, n>& a) {
+template <bool strided, class Value, int n> Value determinant(const SquareOf<Value, n>& a) {
     const auto on01 = minorsOnColumns<0, 1>(a);
     constexpr unsigned all = only(n) - 1;
     if constexpr (n == 3) {
@@ -25,7 +25,7 @@ template <bool strided, class Value, int n> [[gnu::always_inline]] inline Value 
 }
 template <bool strided, class Value> Value determinant(const SquareOf<Value, 1>& a) { return a.all[0]; }
 // By elimination: a determinant is not 0 unless the matrix is singular.
-template <bool strided, class Value> [[gnu::always_inline]] inline Value determinant(const SquareOf<Value, 2>& columns) {
+template <bool strided, class Value> Value determinant(const SquareOf<Value, 2>& columns) {
     const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, columns[j][1 - i], columns[j][i]); };
     const Value pivot = row(0, 0), multiple = choose(pivot == Value{}, row(1, 0), row(1, 0) / pivot),
@@ -33,7 +33,7 @@ template <bool strided, class Value> [[gnu::always_inline]] inline Value determi
     return choose(exchanged, -last, last) * pivot;
 }
 
-template <int n, class Source> [[gnu::always_inline]] inline auto determinantsInRegisters(const Source& source) {
+template <int n, class Source> auto determinantsOf(const Source& source) {
     SquareOf<Side<typename Source::Element, Source::lanes>, n> a, columns;
     loadSquares(a, source);
     for (int i = 0; i < n; ++i)
@@ -41,14 +41,10 @@ template <int n, class Source> [[gnu::always_inline]] inline auto determinantsIn
     constexpr bool strided = n == 4 && Source::elements == Elements::strided;
     return determinant<strided>(columns);
 }
-// Machine code that several kernels share.
-template <int n, class Source> [[gnu::noinline]] auto determinantsByCall(const Source& source) {
-    return determinantsInRegisters<n>(source);
-}
 
 // Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
-// note of it, which costs nothing.
-template <class Compute> [[gnu::always_inline]] inline bool staysInRange(const Compute& compute) {
+// note of it.
+template <class Compute> bool staysInRange(const Compute& compute) {
     constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW;
     const unsigned before = _mm_getcsr();
     if (before & lost) _mm_setcsr(before & ~lost);
@@ -60,49 +56,64 @@ template <class Compute> [[gnu::always_inline]] inline bool staysInRange(const C
     return !(after & lost);
 }
 
-template <class T> struct DeterminantByElimination : Algorithm<T, vmkmOk> {
-    static constexpr int leastKnown = largestKnown + 1;  // up to there, determinants are sums
-    void* memory = nullptr;
+template <class T> struct Determinants : Algorithm<T, vmkmOk> {
+    void* memory;
 
-    // Scaled, it is right for any matrix.
-    template <class Source, class Destination> unsigned operator()(int n, bool scaled, const Source& source, const Destination& dst) const {
+    // Orders up to 6 are sums. Whether those of groups stay in range is up to the caller, who asks for many at once: it takes longer than a
+    // small determinant.
+    template <int n, class Source, class Destination> bool operator()(Constant<n>, const Source& source, const Destination& dst) const {
+        const auto compute = [&] {
+            const auto sums = determinantsOf<n>(source);
+            storeRow<1>(&sums, dst, 0);
+        };
+        if constexpr (Source::lanes == 1) return !staysInRange(compute);
+        else return compute(), false;
+    }
+    template <class Source, class Destination> bool operator()(int n, const Source& source, const Destination& dst) const {
+        return eliminate(n, false, source, dst);
+    }
+    template <class Source, class Destination> bool alone(int n, const Source& source, const Destination& dst) const {
+        const bool isDone = n <= largestKnown ? sumScaled(n, source, dst) : n <= largestInBuffer && !eliminate(n, false, source, dst);
+        if (!isDone) eliminate(n, true, source, dst);
+        return false;
+    }
+
+private:
+    // Scaled, which only a single matrix can be, it is right for any.
+    template <class Source, class Destination> bool eliminate(int n, bool scaled, const Source& source, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
         Buffer<Real, int> buffer(n, n);
         const Elimination<Real> a(buffer, n, memory);
         loadMatrices(a, source, n, n);
         UnboundedProduct<Real> determinants;
-        if constexpr (Source::lanes == 1)
-            if (scaled) {
-                const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-                Elimination<Real>::scale(a, scales, scales + n);
-                for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
-            }
+        if (scaled) {
+            const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
+            Elimination<Real>::scale(a, scales, scales + n);
+            for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
+        }
         const auto pivots = Elimination<Real>::multiply(determinants, a);
-        const unsigned out = scaled ? 0 : objectsIn(pivots.areExtreme());
-        for (int l = 0; l < Source::lanes && !out; ++l) store(dst[l].at(0, 0), determinants.of(l));
-        return out;
+        const bool inDoubt = !scaled && any(pivots.areExtreme());
+        for (int l = 0; l < Source::lanes && !inDoubt; ++l) store(dst[l].at(0, 0), determinants.of(l));
+        return inDoubt;
+    }
+    // The sum of a scaled matrix stays exact if the terms are. Returns whether it stays in range.
+    template <class Source, class Destination> bool sumScaled(int n, const Source& source, const Destination& dst) const {
+        constexpr Elements elements = Source::elements == Elements::strided ? Elements::strided : Elements::adjacent;
+        Buffer<T, int> copy(n, n);
+        const Elimination<T> a(copy, n);
+        T scales[2 * largestKnown], sum = 0;
+        loadMatrices(a, source, n, n);
+        Elimination<T>::scale(a, scales, scales + n);
+        const Strided<const T> scaled{a[0], 0, (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
+        const auto known = [&]<int order>(Constant<order>) { sum = determinantsOf<order>(together<elements>(scaled, 0, Group<1>{})); };
+        if (!staysInRange([&] { withConstant<1, largestKnown>(n, known); })) return false;
+        UnboundedProduct<T> determinant;
+        determinant.multiply(sum);
+        for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
+        store(dst[0].at(0, 0), determinant.of(0));
+        return true;
     }
 };
-
-// The same for one matrix of small order, as the sum that it is: so it stays exact if the terms are.
-template <Elements elements, class Source, class Destination>
-[[gnu::noinline, gnu::noclone, gnu::cold]] void determinantOfScaled(int n, const Source& source, const Destination& dst) {
-    using T = typename Destination::Element;
-    Buffer<T, int> copy(n, n);
-    const Elimination<T> a(copy, n);
-    T scales[2 * largestKnown], sum = 0;
-    loadMatrices(a, source, n, n);
-    Elimination<T>::scale(a, scales, scales + n);
-    const auto scaled = together<elements>(Strided<const T>{a[0], 0, n * std::ptrdiff_t{sizeof(T)}, sizeof(T)}, 0, Group<1>{});
-    const auto compute = [&] {
-        withConstant<1, largestKnown>(n, [&]<int order>(Constant<order>) { sum = determinantsByCall<order>(scaled); });
-    };
-    if (!staysInRange(compute)) return void(DeterminantByElimination<T>{}(n, true, source, dst));
-    UnboundedProduct<T> determinant;
-    determinant.multiply(sum);
-    for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
-    store(dst[0].at(0, 0), determinant.of(0));
-}
 
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
@@ -111,46 +122,24 @@ template <class X> struct Determinant {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
                                          CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
-
-        const int64_t order = shape.order;
+        const int order = shape.order;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
-            const auto ofSmall = [&]<int n>(Constant<n>) {
-                const auto compute = [&]<int lanes>(std::ptrdiff_t first, std::ptrdiff_t count, Constant<lanes>) {
-                    const auto matrices = source.from(first);  // a copy, which stays in registers
-                    T* const determinants = results.member(first).base;
-                    inGroups<lanes>(
-                        count, [&](std::ptrdiff_t k, const auto& group) __attribute__((always_inline)) {
-                            const auto from = together<how>(matrices, k, group);
-                            const auto values = [&]() __attribute__((always_inline)) {
-                                if constexpr (n > 4 || lanes == 1) return determinantsByCall<n>(from);
-                                else return determinantsInRegisters<n>(from);
-                            }
-                            ();
-                            if (k + lanes <= count) [[likely]]
-                                std::memcpy(static_cast<void*>(determinants + k), &values, sizeof values);
-                            else
-                                for (int l = 0; k + l < count; ++l) store(determinants + k + l, numberOf(l, values));
-                        });
-                };
-                constexpr int atOnce = 256;
-                for (int first = 0; first < objects; first += atOnce) {
-                    const int count = std::min(atOnce, objects - first);
-                    if (count > 1 && staysInRange([&] { compute(first, count, Constant<fullLanes<T>>{}); })) [[likely]]
-                        continue;
-                    for (int k = first; k < first + count; ++k) {
-                        if (staysInRange([&] { compute(k, 1, Constant<1>{}); })) continue;
-                        const Group<1> one{};
-                        determinantOfScaled<how == Elements::strided ? how : Elements::adjacent>(n, together<how>(source, k, one),
-                                                                                                 together<how>(results, k, one));
-                    }
-                }
+            const Determinants<T> determinants{{}, memory};
+            if (order > largestKnown) return computeMembers<how>(determinants, order, objects, source, results);
+            const auto compute = [&](std::ptrdiff_t first, auto count) {
+                computeMembers<how>(determinants, order, count, source.from(first), results.from(first));
             };
-            if (withConstant<1, largestKnown>(order, ofSmall)) return vmkmOk;
-            return sideBySide<how>(shape.order, objects, DeterminantByElimination<T>{{}, memory}, listed(source), results);
+            constexpr int32_t atOnce = 256;
+            for (int32_t first = 0; first < objects; first += atOnce) {
+                const int32_t count = std::min<int32_t>(atOnce, objects - first);
+                if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
+                for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
+            }
+            return vmkmOk;
         };
-        const int64_t nanoseconds = order <= 6 ? order * order / 4 : order * order * order / 4;
-        return forMembers<T>(many, {order * many.objects, {limit}, nanoseconds * many.objects, independent},
-                             {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(Length{1}));
+        const int64_t n = order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
+        return forMembers<T>(many, {n * many.objects, {limit}, nanoseconds * many.objects, independent},
+                             {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };
 

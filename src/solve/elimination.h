@@ -2,7 +2,7 @@
 #include <bit>
 #include <cmath>
 
-#include "solve/groups.h"
+#include "solve/buffers.h"
 
 // Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for inverses, determinants and,
 // transposed, LU decompositions.
@@ -18,7 +18,7 @@ template <class Real> struct Pivots {
     Pivots(int order, const Real& largestElement) : noise(largestElement * (T(4 * order) * std::numeric_limits<T>::epsilon())) {}
 
     // The pivot is what is left of a sum, in which elements of the matrix are multiplied with `factors` or less.
-    [[gnu::always_inline]] void add(const Real& pivot, const Real& reciprocal, const Real& factors) {
+    void add(const Real& pivot, const Real& reciprocal, const Real& factors) {
         singular = singular | !(magnitude(pivot) > factors * noise);
         extreme = larger(larger(magnitude(pivot), magnitude(reciprocal)), extreme);
     }
@@ -72,7 +72,7 @@ public:
 
     // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Nothing gets lost: where rows
     // have small elements, columns go first.
-    [[gnu::noinline]] static void scale(Elimination a, Real* rows, Real* columns) {
+    [[gnu::noinline, gnu::flatten]] static void scale(Elimination a, Real* rows, Real* columns) {
         const int order = a.order;
         std::fill_n(columns, order, Real{});
         for (int i = 0; i < order; ++i) {
@@ -88,10 +88,10 @@ public:
 
     // Replaces the matrices, with such elements, by their inverses, whose rows are exchanged: row k of matrix l belongs to column
     // columns[k][l].
-    [[gnu::noinline]] static Pivots<Real> invert(Elimination a, Columns* columns, const Real& largest) {
+    [[gnu::noinline, gnu::flatten]] static Pivots<Real> invert(Elimination a, Columns* columns, const Real& largest) {
         Pivots<Real> pivots(a.order, largest);
         for (int k = 0; k < a.order; ++k) std::fill_n(columns[k], lanes, k);
-        a.template takeSteps<true>([&](int k, const Columns& found) __attribute__((always_inline)) {
+        a.template takeSteps<true>([&](int k, const Columns& found) {
             Real factors{};
             for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
             for (int l = 0; l < lanes; ++l) std::swap(columns[k][l], columns[found[l]][l]);
@@ -103,9 +103,9 @@ public:
     }
 
     // Multiplies the determinants with those of these matrices, which are used up.
-    [[gnu::noinline, gnu::noclone]] static Pivots<Real> multiply(UnboundedProduct<Real>& determinants, Elimination a) {
+    [[gnu::noinline, gnu::flatten]] static Pivots<Real> multiply(UnboundedProduct<Real>& determinants, Elimination a) {
         Pivots<Real> pivots;
-        a.template takeSteps<false>([&](int k, const Columns& found) __attribute__((always_inline)) {
+        a.template takeSteps<false>([&](int k, const Columns& found) {
             const Real pivot = a[k][k], reciprocal = 1 / pivot;
             pivots.add(pivot, reciprocal, Real{});
             determinants.multiply(pivot);
@@ -116,32 +116,31 @@ public:
     }
 
     // Calls `pivot(k, found)` when each matrix l has exchanged column k for column found[l]: where row k has its largest element from there
-    // on. It returns the reciprocals of the pivots. Two steps at a time: so the elements are read and written half as often.
-    template <bool inverse, class Pivot> [[gnu::always_inline]] void takeSteps(const Pivot& pivot) const {
+    // on. It returns the reciprocals of the pivots.
+    template <bool inverse, class Pivot> void takeSteps(const Pivot& pivot) const {
         const auto& a = *this;
-        const auto take = [&](int k) __attribute__((always_inline)) {
+        const auto row = [&](int i) {
+            if constexpr (lanes == 1) return AdjacentRow<Real>{a[i]};
+            else return a[i];
+        };
+        for (int k = 0; k < order; ++k) {
             Columns found;
             exchangeColumns(k, found);
             const Real reciprocal = pivot(k, found);
+            const int first = inverse ? 0 : k + 1;
             if (inverse) a[k][k] = Real{} + 1;
-            for (int j = inverse ? 0 : k + 1; j < order; ++j) a[k][j] = a[k][j] * reciprocal;
-        };
-        int k = 0;
-        for (; k + 2 <= order; k += 2) {
-            take(k);
-            reduce<inverse, 1>(k, k + 1, k + 2);
-            take(k + 1);
-            if (inverse) reduce<inverse, 2>(k, 0, k);
-            reduce<inverse, 2>(k, k + 2, order);
-            if (inverse) reduce<inverse, 1>(k + 1, k, k + 1);
+            for (int j = first; j < order; ++j) a[k][j] = a[k][j] * reciprocal;
+            for (int i = first; i < order; ++i) {
+                if (i == k) continue;
+                const Real multiple = a[i][k];
+                if (inverse) a[i][k] = Real{};
+                subtractMultiple(row(i), row(k), multiple, first, order);
+            }
         }
-        if (k == order) return;
-        take(k);
-        if (inverse) reduce<inverse, 1>(k, 0, k);
     }
 
 private:
-    [[gnu::always_inline]] void exchangeColumns(int k, Columns& found) const {
+    void exchangeColumns(int k, Columns& found) const {
         const auto& a = *this;
         Real largest = magnitude(a[k][k]), place = Real{} + T(k), index = place;
         for (int j = k + 1; j < order; ++j) {
@@ -156,38 +155,6 @@ private:
             Number* const row = reinterpret_cast<Number*>(a[i]);
             for (int l = 0; l < lanes; ++l) std::swap(row[k * lanes + l], row[from[l]]);
         }
-    }
-
-    // Takes steps k to k + steps - 1 in rows i to end - 1.
-    template <bool inverse, int steps> [[gnu::always_inline]] void reduce(int k, int i, int end) const {
-        for (; i + 2 <= end; i += 2) reduceRows<inverse, steps, 2>(k, i);
-        if (i < end) reduceRows<inverse, steps, 1>(k, i);
-    }
-    template <bool inverse, int steps, int count> [[gnu::always_inline]] void reduceRows(int k, int i) const {
-        const auto& a = *this;
-        Real multiples[count][steps];
-        // x less the multiples for row i + r of rows k + first to k + last - 1, in column j
-        const auto less = [&](Real x, int r, int first, int last, int j) __attribute__((always_inline)) {
-            for (int s = first; s < last; ++s) x = x - multiples[r][s] * a[k + s][j];
-            return x;
-        };
-        for (int r = 0; r < count; ++r)
-            for (int s = 0; s < steps; ++s) {
-                multiples[r][s] = less(a[i + r][k + s], r, 0, s, k + s);
-                if (!inverse) a[i + r][k + s] = multiples[r][s];
-            }
-        for (int j = inverse ? 0 : k + steps; j < order; ++j) {
-            Real top[steps];  // read once: GCC does not see that no row changes it
-            for (int s = 0; s < steps; ++s) top[s] = a[k + s][j];
-            for (int r = 0; r < count; ++r) {
-                Real rest = a[i + r][j];
-                for (int s = 0; s < steps; ++s) rest = rest - multiples[r][s] * top[s];
-                a[i + r][j] = rest;
-            }
-        }
-        if (inverse)
-            for (int r = 0; r < count; ++r)
-                for (int s = 0; s < steps; ++s) a[i + r][k + s] = less(Real{}, r, s, steps, k + s);
     }
 };
 

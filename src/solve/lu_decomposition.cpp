@@ -1,54 +1,12 @@
 #include <utility>
 
-#include "frame/road.h"
 #include "solve/elimination.h"
+#include "solve/groups.h"
 
 // Gaussian elimination with partial pivoting. In memory, rows stay where they are: `pivotOrder` says which one is the first row of the
 // triangular factors, which the second and so on. Of each row, the multipliers replace what is left of the diagonal.
 namespace vmkm {
 namespace {
-
-// Rows in a buffer, each matrix in the order of its pivots.
-template <class Real, class Order> struct PivotedRows : Buffer<Real, Order> {
-    static constexpr bool inRegisters = lanesOf<Real> > 1;
-    Index<Real> places[std::is_same_v<Order, int> ? largestInBuffer : largestKnown];
-
-    explicit PivotedRows(Order n) : Buffer<Real, Order>(n, n) {
-        for (int i = 0; i < n; ++i) places[i] = Index<Real>{} + i;
-    }
-
-    void exchange(int k, int pivot, int n) {
-        if (pivot == k) return;
-        std::swap(places[k], places[pivot]);
-#pragma GCC unroll 6
-        for (int j = 0; j < n; ++j) std::swap((*this)[k][j], (*this)[pivot][j]);
-    }
-    // In registers: exchanges row k for the last one that is larger than all before it.
-    [[gnu::always_inline]] void exchange(int k, const Mask<Real> (&isLarger)[largestKnown], int n) {
-        Mask<Real> later{};
-#pragma GCC unroll 6
-        for (int i = n - 1; i > k; --i) {
-            const Mask<Real> chosen = isLarger[i] & !later;
-            later = later | isLarger[i];
-            vmkm::exchange(chosen, places[k], places[i]);
-#pragma GCC unroll 6
-            for (int j = 0; j < n; ++j) vmkm::exchange(chosen, (*this)[k][j], (*this)[i][j]);
-        }
-    }
-};
-
-// Rows in the caller's memory, where only the order changes.
-template <Elements elements, class M> struct PivotedInPlace {
-    static constexpr bool inRegisters = false;
-    M matrix;
-    AdjacentRow<int32_t> places;
-
-    auto operator[](int i) const { return rowInPlace<elements>(matrix, places[i]); }
-    void exchange(int k, int pivot, int) const {
-        const int32_t place = places[k];
-        places[k] = int32_t{places[pivot]}, places[pivot] = place;
-    }
-};
 
 // The least magnitude of a pivot.
 template <class T> constexpr T leastPivot(int order) {
@@ -56,61 +14,67 @@ template <class T> constexpr T leastPivot(int order) {
     return isKnown(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
 }
 // Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
-template <class Real> [[gnu::always_inline]] inline Mask<Real> isDoubtful(const Real& pivot, int order) {
+template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     using T = NumberOf<Real>;
     constexpr T most = std::numeric_limits<T>::max() / 64, least = 1 / most;
     return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
 }
 
-// Subtracts a multiple of one row from another, from column j on.
-template <class Row, class Real>
-[[gnu::always_inline]] inline void subtractMultiple(const Row& row, const Row& other, const Real& multiplier, int j, const int end) {
-    if constexpr (lanesOf<Real> == 1 && !(requires { row.matrix; })) {
-        using Whole = Vector<Real, fullLanes<Real>>;
-        const auto at = [j](const Row& any) {
-            if constexpr (requires { any.first; }) return any.first + j;
-            else return any + j;
-        };
-        Real *const to = at(row), *const from = at(other);
-        const int whole = isKnown(end) ? 0 : (end - j) / fullLanes<Real> * fullLanes<Real>;
-#pragma GCC unroll 4
-        for (int i = 0; i < whole; i += fullLanes<Real>)
-            storeWhole(to + i, loadWhole<Whole>(to + i) - loadWhole<Whole>(from + i) * multiplier);
-        j += whole;
-    }
-#pragma GCC unroll 6
-    for (; j < end; ++j) row[j] = row[j] - other[j] * multiplier;
-}
+// Matrices side by side, the rows of each in the order of its pivots.
+template <class Real, int n> struct PivotedRows : Buffer<Real, Constant<n>> {
+    Index<Real> places[n];
 
-template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mask<Real> eliminate(Rows& a, Order order) {
-    const int n = order;
-    Mask<Real> doubtful{};
+    PivotedRows() {
+        for (int i = 0; i < n; ++i) places[i] = Index<Real>{} + i;
+    }
+    // Exchanges row k for the first one with the largest element in column k, and returns its magnitude. A NaN counts as the largest in row
+    // k, and never elsewhere.
+    Real bringPivot(int k, int) {
+        auto& a = *this;
+        Real largest = magnitude(a[k][k]);
+        Mask<Real> isLarger[n], later{};
+        for (int i = k + 1; i < n; ++i) isLarger[i] = magnitude(a[i][k]) > largest, largest = larger(magnitude(a[i][k]), largest);
+        for (int i = n - 1; i > k; --i) {  // the last row that is larger than all before it
+            const Mask<Real> chosen = isLarger[i] & !later;
+            later = later | isLarger[i];
+            if (lanesOf<Real> == 1 && !any(chosen)) continue;
+            exchange(chosen, places[k], places[i]);
+            for (int j = 0; j < n; ++j) exchange(chosen, a[k][j], a[i][j]);
+        }
+        return largest;
+    }
+};
+
+// One matrix in memory, where only the order of the rows changes.
+template <class Rows> struct PivotedInPlace {
+    Rows rows;
+    int32_t* places;
+
+    PivotedInPlace(const Rows& rows, int32_t* places, int n) : rows(rows), places(places) {
+        for (int i = 0; i < n; ++i) store(places + i, i);
+    }
+    auto operator[](int i) const { return rows[load(places + i)]; }
+    auto bringPivot(int k, int n) const {
+        auto largest = magnitude((*this)[k][k] + 0);
+        int pivot = k;
+        for (int i = k + 1; i < n; ++i) {
+            const auto size = magnitude((*this)[i][k] + 0);
+            pivot = size > largest ? i : pivot, largest = larger(size, largest);
+        }
+        const int32_t place = load(places + k);
+        store(places + k, load(places + pivot)), store(places + pivot, place);
+        return largest;
+    }
+};
+
+// Returns which of the matrices are in doubt.
+template <class Real, class Rows> Mask<Real> eliminate(Rows& a, const int n) {
+    Mask<Real> inDoubt{};
 #pragma GCC unroll 6
     for (int k = 0; k < n; ++k) {
-        // The first of the largest elements of the column. A NaN counts as the largest in row k, and never elsewhere.
-        Real largest = magnitude(Real(a[k][k]));
-        if constexpr (Rows::inRegisters) {
-            Mask<Real> isLarger[largestKnown];
-#pragma GCC unroll 6
-            for (int i = k + 1; i < n; ++i) {
-                const Real size = magnitude(a[i][k]);
-                isLarger[i] = size > largest, largest = choose(isLarger[i], size, largest);
-            }
-            a.exchange(k, isLarger, n);
-        } else {
-            int pivot = k;
-#pragma GCC unroll 6
-            for (int i = k + 1; i < n; ++i) {
-                const Real size = magnitude(Real(a[i][k]));
-                pivot = size > largest ? i : pivot, largest = larger(size, largest);
-            }
-            a.exchange(k, pivot, n);
-        }
-        doubtful = doubtful | isDoubtful(largest, n);
-
+        inDoubt = inDoubt | isDoubtful<Real>(a.bringPivot(k, n), n);
         const auto top = a[k];
         const Real pivot = top[k], reciprocal = 1 / pivot;
-#pragma GCC unroll 6
         for (int i = k + 1; i < n; ++i) {
             const auto row = a[i];
             const Real multiplier = isKnown(n) && k == n - 2 ? row[k] / pivot : row[k] * reciprocal;
@@ -118,93 +82,77 @@ template <class Real, class Order, class Rows> [[gnu::always_inline]] inline Mas
             subtractMultiple(row, top, multiplier, k + 1, n);
         }
     }
-    return doubtful;
+    return inDoubt;
 }
 
-// Machine code that several kernels share: for one matrix, or several of known order,
-template <class Real, class Order, class Rows> [[gnu::noinline]] unsigned eliminateByCall(Rows& a, Order n) {
-    return objectsIn(eliminate<Real>(a, n));
-}
-// for one matrix in doubt, with each column in its own unit,
-template <class T, class Rows> [[gnu::noinline]] bool isSingular(Rows& a, int n) {
-    return inUnits<T>(a, n, n, [&](const T* units) {
-        eliminateByCall<T>(a, n);
-        // In small columns beside larger ones, a pivot also has to exceed what rounding leaves of equal columns.
-        const T largest = *std::max_element(units, units + n);
-        bool singular = false;
-        for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
-        return singular;
-    });
-}
-// and for several of any order, which are transposed.
-template <class Real> [[gnu::noinline]] unsigned eliminateByCall(Elimination<Real> a, int n, int (*places)[lanesOf<Real>]) {
-    Mask<Real> doubtful{};
-    a.template takeSteps<false>([&](int k, const auto& found) __attribute__((always_inline)) {
-        for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
-        doubtful = doubtful | isDoubtful(magnitude(a[k][k]), n);
-        return 1 / a[k][k];
-    });
-    return objectsIn(doubtful);
+// The same for one matrix, each column of which is in its own unit: in small ones beside larger ones, a pivot also has to exceed what
+// rounding leaves of equal columns.
+template <class T, class Rows> bool isSingular(Rows& a, int n, const T* units) {
+    eliminate<T>(a, n);
+    const T largest = *std::max_element(units, units + n);
+    bool singular = false;
+    for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+    return singular;
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
-    static constexpr bool quickAlone = true;
-    template <class Order, class Source, class Pivots, class Destination>
-    unsigned operator()(Order n, bool careful, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
+    template <int n, class Source, class Pivots, class Destination>
+    bool operator()(Constant<n> order, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = Side<T, Source::lanes>;
-        constexpr bool mayBeCareful = Source::lanes == 1 && std::is_same_v<Order, int>;
-        if constexpr (mayBeCareful)
-            if (this->isLarge(n)) {
-                const auto matrix = copiedRows<Source::elements>(src[0], dst[0], n, n).matrix;
-                for (int i = 0; i < n; ++i) store(pivotOrder[0].at(0, i), i);
-                const PivotedInPlace<Source::elements, std::remove_const_t<decltype(matrix)>> a{matrix, {pivotOrder[0].base}};
-                return isSingular<T>(a, n);
-            }
-        if constexpr (Source::lanes == 1 || !std::is_same_v<Order, int>) {
-            PivotedRows<Real, Order> a(n);
-            loadMatrices(a, src, n, n);
-            const unsigned out = [&]() -> unsigned {
-                if constexpr (mayBeCareful)
-                    if (careful) return isSingular<T>(a, n);
-                return eliminateByCall<Real>(a, n);
-            }();
-            return storeFactors(a, n, out, pivotOrder, dst, [&](int i, int l) { return numberOf(l, a.places[i]); });
-        } else {
-            Buffer<Real, int> buffer(n, n);
-            constexpr std::ptrdiff_t size = sizeof(Real);
-            const RowsInPlace<Elements::strided, Matrix<Real>> a{{buffer[0], size, (buffer[1] - buffer[0]) * size}};
-            int places[largestInBuffer][Source::lanes];
-            for (int i = 0; i < n; ++i) std::fill_n(places[i], Source::lanes, i);
-            loadMatrices(a, src, n, n);
-            const unsigned out = eliminateByCall(Elimination(buffer, n), n, places);
-            return storeFactors(a, n, out, pivotOrder, dst, [&](int i, int l) { return places[i][l]; });
-        }
+        PivotedRows<Real, n> a;
+        loadMatrices(a, src, order, order);
+        const bool inDoubt = any(eliminate<Real>(a, n));
+        if (!inDoubt) storeFactors(a, order, pivotOrder, dst, [&](int i, int l) { return numberOf(l, a.places[i]); });
+        return inDoubt;
+    }
+    // Several of any order are transposed.
+    template <class Source, class Pivots, class Destination>
+    bool operator()(int n, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
+        using Real = Side<T, Source::lanes>;
+        constexpr std::ptrdiff_t size = sizeof(Real);
+        Buffer<Real, int> buffer(n, n);
+        const RowsInPlace<Elements::strided, Matrix<Real>> a{{buffer[0], size, (buffer[1] - buffer[0]) * size}};
+        int places[largestInBuffer][Source::lanes];
+        for (int i = 0; i < n; ++i) std::fill_n(places[i], Source::lanes, i);
+        loadMatrices(a, src, n, n);
+        Mask<Real> inDoubt{};
+        Elimination(buffer, n).template takeSteps<false>([&](int k, const auto& found) {
+            for (int l = 0; l < Source::lanes; ++l) std::swap(places[k][l], places[found[l]][l]);
+            inDoubt = inDoubt | isDoubtful(magnitude(buffer[k][k]), n);
+            return 1 / buffer[k][k];
+        });
+        if (!any(inDoubt)) storeFactors(a, n, pivotOrder, dst, [&](int i, int l) { return places[i][l]; });
+        return any(inDoubt);
+    }
+    template <class Source, class Pivots, class Destination>
+    bool alone(int n, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
+        return failsInCopy<Source::elements>(src[0], dst[0], n, n, [&](const auto& rows, bool carefully) {
+            PivotedInPlace a(rows, pivotOrder[0].base, n);
+            return carefully ? inUnits<T>(a, n, n, [&](const T* units) { return isSingular(a, n, units); }) : eliminate<T>(a, n);
+        });
     }
 
 private:
     // `place` says where the row of pivot i was.
     template <class Rows, class Order, class Pivots, class Destination, class Place>
-    [[gnu::always_inline]] static unsigned storeFactors(Rows& a, Order n, unsigned out, const Pivots& pivotOrder, const Destination& dst,
-                                                        const Place& place) {
+    static void storeFactors(Rows& a, Order n, const Pivots& pivotOrder, const Destination& dst, const Place& place) {
         for (int l = 0; l < Destination::lanes; ++l)
             for (int i = 0; i < n; ++i) store(pivotOrder[l].at(0, i), static_cast<int32_t>(place(i, l)));
-        if (!out) storeMatrices(a, dst, n, n, [&](int i) { return [&, i](int l) { return static_cast<int>(place(i, l)); }; });
-        return out;
+        storeMatrices(a, dst, n, n, [&](int i) { return [&, i](int l) { return static_cast<int>(place(i, l)); }; });
     }
 };
 
 template <class A> struct LUDecomp {
     template <class T, class D>
-    [[gnu::always_inline]] static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
-                                                                typename A::template Operand<D, T> dst, SquareShape shape,
-                                                                CountOf<A> many) {
+    static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
+                                         typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
-        const int64_t n = shape.order, elements = n * n * many.objects;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) __attribute__((always_inline)) {
-            return sideBySide<how>(shape.order, objects, LUDecomposition<T>{}, views...);
+        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) {
+            return computeMembers<how>(LUDecomposition<T>{}, shape.order, objects, views...);
         };
-        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel,
-                             listed(src.view(shape)), pivotOrder.view(Length{shape.order}), listed(dst.view(shape)));
+        const int64_t n = shape.order, elements = n * n * many.objects;
+        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
+                             pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };
 

@@ -20,7 +20,6 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 }
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
-    using ForOne = LUSolver<T, elements, array, false>;
     // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
     template <int n> static constexpr bool multiplies = shared&& isKnown(n);
     template <class Real> using Factors = KnownRows<Real>;  // in the order of the pivots
@@ -28,7 +27,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
     template <class Order, class Rows, class M, class Pivots>
-    [[gnu::always_inline]] static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
+    static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
         for (int i = 0; i < n; ++i)
             loadRow(
                 rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
@@ -45,17 +44,13 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         }
     }
 
-    template <class Real, class, int n> [[gnu::always_inline]] static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
-#pragma GCC unroll 6
+    template <class Real, class, int n> static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
         for (int i = 1; i < n; ++i)
-#pragma GCC unroll 6
             for (int t = 1; t <= i; ++t) {
                 const int j = t % i;  // the first column last
                 x[i] = x[i] - rows[i][j] * x[j];
             }
-#pragma GCC unroll 6
         for (int i = n - 1; i >= 0; --i) {
-#pragma GCC unroll 6
             for (int t = i + 1; t < n; ++t) {
                 const int j = n == 3 ? t : t == i + 1 ? n - 1 : t - 1;  // the last column first, except in order 3
                 x[i] = x[i] - rows[i][j] * x[j];

@@ -4,7 +4,7 @@
 #include <cstddef>
 
 #include "arithmetic/sums.h"
-#include "solve/groups.h"
+#include "solve/buffers.h"
 
 // Squares of small order in registers, and their minors, the determinants of their parts: each is formed once and serves all larger ones
 // that contain it. They are of a value type that is one number, or the same number of several matrices.
@@ -17,23 +17,17 @@ template <class Value, int n> struct SquareOf {  // row by row
     const Value* operator[](int i) const { return all + i * n; }
 };
 
+// Small matrices of floats without gaps are read and written like one long row: determinants of order 3 take 1.4 times as long row by row.
 template <int n, class Members> bool isGapless(const Members& members) {
-    if constexpr (n > 4 || Members::elements != Elements::adjacent || Members::lanes == 1) return false;
+    if constexpr (n > 3 || Members::elements != Elements::adjacent || Members::lanes != 4) return false;
     else return members.rowStride == n * sizeof(typename Members::Element);
 }
-
-template <class Value, int n, class Members> [[gnu::always_inline]] inline void loadSquares(SquareOf<Value, n>& a, const Members& from) {
-    if constexpr (Members::lanes == 2 && n == 3 && Members::elements == Elements::adjacent)
-        if (isGapless<n>(from) && from.bases[1] == from.bases[0] + n * n) [[likely]]  // in half as many loads
-            return forEachConstant<n * n>([&](int e) __attribute__((always_inline)) { a.all[e] = columnOf<n * n>(from.bases[0], e); });
-    if (isGapless<n>(from)) [[likely]]
-        return loadRow<n * n>(a.all, from, 0);
+template <class Value, int n, class Members> void loadSquares(SquareOf<Value, n>& a, const Members& from) {
+    if (isGapless<n>(from)) return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
-template <class Value, int n, class Members>
-[[gnu::always_inline]] inline void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
-    if (isGapless<n>(to)) [[likely]]
-        return storeRow<n * n>(a.all, to, 0);
+template <class Value, int n, class Members> void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
+    if (isGapless<n>(to)) return storeRow<n * n>(a.all, to, 0);
     for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
 }
 
@@ -62,15 +56,15 @@ template <std::size_t length> struct Expansion {
 };
 
 // Calls use(rows) for every set of `size` rows, which is a constant: so no loop is left, nor a table.
-template <int n, int size, class Use> [[gnu::always_inline]] inline void forEachSet(const Use& use) {
-    forEachConstant<1 << n>([&](auto rows) __attribute__((always_inline)) {
+template <int n, int size, class Use> void forEachSet(const Use& use) {
+    forEachConstant<1 << n>([&](auto rows) {
         if constexpr (std::popcount(unsigned{rows}) == size) use(rows);
     });
 }
 
-template <int first, int second, class Value, int n> [[gnu::always_inline]] inline auto minorsOnColumns(const SquareOf<Value, n>& a) {
+template <int first, int second, class Value, int n> auto minorsOnColumns(const SquareOf<Value, n>& a) {
     Minors<Value, n, only(first, second)> minors;
-    forEachSet<n, 2>([&](auto rows) __attribute__((always_inline)) {
+    forEachSet<n, 2>([&](auto rows) {
         constexpr int r = std::countr_zero(unsigned{rows}), t = std::bit_width(unsigned{rows}) - 1;
         minors.on[rows] = a[r][first] * a[t][second] - a[r][second] * a[t][first];
     });
@@ -82,7 +76,7 @@ template <int column, unsigned rows, class Value, int n, unsigned columns> struc
     const SquareOf<Value, n>& a;
     const Minors<Value, n, columns>& minors;
 
-    [[gnu::always_inline]] Value operator[](std::size_t place) const {
+    Value operator[](std::size_t place) const {
         constexpr auto rowAt = [] {
             std::array<int, n> result{};
             for (int r = 0, next = 0; r < n; ++r)
@@ -95,9 +89,9 @@ template <int column, unsigned rows, class Value, int n, unsigned columns> struc
 
 // With one more column, along which they are expanded.
 template <int column, Expansion expansion, class Value, int n, unsigned columns>
-[[gnu::always_inline]] inline auto expanded(const SquareOf<Value, n>& a, const Minors<Value, n, columns>& minors) {
+auto expanded(const SquareOf<Value, n>& a, const Minors<Value, n, columns>& minors) {
     Minors<Value, n, columns | only(column)> larger;
-    forEachSet<n, larger.size>([&](auto rows) __attribute__((always_inline)) {
+    forEachSet<n, larger.size>([&](auto rows) {
         larger.on[rows] = sum<expansion.of(rows, n)>(ExpansionTerms<column, unsigned{rows}, Value, n, columns>{a, minors});
     });
     return larger;

@@ -1,5 +1,4 @@
 #pragma once
-#include "frame/road.h"
 #include "solve/groups.h"
 
 // The result of the QR decomposition: R on and above the diagonal, and in column k below it the vector of reflection k, whose element

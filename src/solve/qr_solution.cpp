@@ -21,7 +21,7 @@ constexpr DotOrders lastRowFirstStrided{{"102", "3012", "40123", "534012"}, {"10
 constexpr DotOrders nextRowFirst{{"102", "1023", "10234", "102345"}, {"10", "102", "1023", "10234"}};
 constexpr DotOrders nextRowFirstStrided{{"102", "1230", "34012", "354012"}, {"10", "102", "1023", "10234"}};
 
-template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::always_inline]] inline auto added(const Term& term) {
+template <const DotOrders& orders, int n, int reflection, class Term> auto added(const Term& term) {
     constexpr std::string_view order = orders.of(n, reflection);
     auto sum = term(reflection + order[0] - '0');
     forEachConstant<n - reflection - 1>([&]<int t>(Constant<t>) { sum = sum + term(reflection + order[t + 1] - '0'); });
@@ -29,7 +29,6 @@ template <const DotOrders& orders, int n, int reflection, class Term> [[gnu::alw
 }
 
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
-    using ForOne = QRSolver<T, Elements::adjacent, false>;
     static constexpr const DotOrders& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
                                                : shared                      ? nextRowFirst
                                                                              : lastRowFirst;
@@ -37,15 +36,15 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
     template <class Real> struct Factors : KnownRows<Real> {
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
-    template <class Size, class Rows, class M> [[gnu::always_inline]] static void load(Size size, Rows& rows, const M& from) {
+    template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
         loadMatrices(rows, from, equations(size), unknowns(size));
         if constexpr (requires { Size::value; })
-            forEachConstant<Size::value - 1>([&]<int k>(Constant<k>) __attribute__((always_inline)) {
+            forEachConstant<Size::value - 1>([&]<int k>(Constant<k>) {
                 const auto square = [&](int i) { return i == k ? Side<T, M::lanes>{} + 1 : rows[i][k] * rows[i][k]; };
                 rows.coefficients[k] = -2 / added<lastRowFirst, Size::value, k>(square);
             });
     }
-    template <class Real, class, int n> [[gnu::always_inline]] static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
+    template <class Real, class, int n> static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
         const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];
@@ -55,18 +54,15 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
             x[0] = (x[0] + factor - (Real{} + rows[0][1] * x[1])) / rows[0][0];
         } else {
             Real scales[n - 1];
-            forEachConstant<n - 1>([&]<int k>(Constant<k>) __attribute__((always_inline)) {
+            forEachConstant<n - 1>([&]<int k>(Constant<k>) {
                 scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
-#pragma GCC unroll 6
                 for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];
             });
             x[n - 1] = x[n - 1] / rows[n - 1][n - 1];
             x[n - 2] = ((x[n - 2] - rows[n - 2][n - 1] * x[n - 1]) + scales[n - 2]) / rows[n - 2][n - 2];
-#pragma GCC unroll 6
             for (int i = n - 3; i >= 0; --i) {
                 x[i] = scales[i] + x[i];
                 if (n > 3) x[i] = x[i] - rows[i][n - 1] * x[n - 1];
-#pragma GCC unroll 6
                 for (int j = i + 1; j < n - (n > 3); ++j) x[i] = x[i] - rows[i][j] * x[j];
                 x[i] = x[i] / rows[i][i];
             }

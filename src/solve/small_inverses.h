@@ -12,26 +12,26 @@ namespace vmkm {
 // some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
 template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
 
-template <class Value, int n> [[gnu::always_inline]] inline Value largestOf(const SquareOf<Value, n>& a) {
+template <class Value, int n> Value largestOf(const SquareOf<Value, n>& a) {
     Value largest[] = {magnitude(a.all[0]), magnitude(a.all[n > 1])};  // one after the other would wait
 #pragma GCC unroll 64
     for (int e = 2; e < n * n; ++e) largest[e % 2] = larger(largest[e % 2], magnitude(a.all[e]));
     return larger(largest[0], largest[1]);
 }
-template <int n, class Value> [[gnu::always_inline]] inline Value power(const Value& x) {
+template <int n, class Value> Value power(const Value& x) {
     if constexpr (n == 1) return x;
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
 
 // Most are trusted for the largest elements alone.
-template <int n, class Value> [[gnu::always_inline]] inline Mask<Value> isLarge(const Value& determinant, const Value& largest) {
+template <int n, class Value> Mask<Value> isLarge(const Value& determinant, const Value& largest) {
     using T = NumberOf<Value>;
     constexpr T scale = 1 << 13;
     return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, Value{} + least<T> * scale);
 }
-// The members whose determinants are not trusted.
+// Whether a determinant is not trusted.
 template <int n, class Value, class Members>
-[[gnu::noinline, gnu::flatten]] unsigned doubtful(Value determinant, Value largest, const Members& members) {
+[[gnu::noinline, gnu::flatten]] bool isDoubtful(Value determinant, Value largest, const Members& members) {
     using T = NumberOf<Value>;
     SquareOf<Value, n> a;
     loadSquares(a, members);
@@ -44,10 +44,10 @@ template <int n, class Value, class Members>
     const Value sum = sums.back(), others = power<n - 1>(largest);
     const Value limit = larger(larger(sum * T(0x1p-10), others * least<T>), Value{} + least<T>);
     const auto inRange = larger(sum, others) < Value{} + std::numeric_limits<T>::max() / 32;
-    return objectsIn(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
+    return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
 
-template <class Value> [[gnu::always_inline]] inline Value invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
+template <class Value> Value invert2(const SquareOf<Value, 2>& a, SquareOf<Value, 2>& inverse) {
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, a[1 - i][j], a[i][j]); };
     const Value last = row(1, 1) - row(0, 1) * (row(1, 0) * (1 / row(0, 0)));
@@ -57,7 +57,7 @@ template <class Value> [[gnu::always_inline]] inline Value invert2(const SquareO
 }
 
 // The order is that in which the terms of the determinant are added.
-template <Order order, class Value> [[gnu::always_inline]] inline Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
+template <Order order, class Value> Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
@@ -69,44 +69,36 @@ template <Order order, class Value> [[gnu::always_inline]] inline Value invert3(
     return det;
 }
 
-// By minors that are formed once. Rows are finished one by one, so that few numbers are kept, and if the determinant is accepted.
-template <class Value, class Accept, class Finish>
-[[gnu::always_inline]] inline void invert4(const SquareOf<Value, 4>& a, const Accept& accept, const Finish& finish) {
+// By minors that are formed once: those without column i make row i.
+template <class Value> Value invert4(const SquareOf<Value, 4>& a, SquareOf<Value, 4>& inverse) {
     const auto on23 = minorsOnColumns<2, 3>(a);
     const auto on01 = minorsOnColumns<0, 1>(a);
-    const auto product = [&](unsigned rows) __attribute__((always_inline)) { return on01.on[rows] * on23.on[15 - rows]; };
+    const auto product = [&](unsigned rows) { return on01.on[rows] * on23.on[15 - rows]; };
     const Value det = (product(3) - product(5)) + (product(9) + product(6)) - (product(10) - product(12)), reciprocal = 1 / det;
-    if (!accept(det)) return;
-    // The minors without column i make row i.
-    const auto finishRow = [&]<unsigned columns>(const Minors<Value, 4, columns>& minors) __attribute__((always_inline)) {
+    const auto finishRow = [&]<unsigned columns>(const Minors<Value, 4, columns>& minors) {
         constexpr int i = std::countr_one(columns);
-        Value row[4];
-        forEachConstant<4>([&](auto j) { row[j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal); });
-        finish(i, row);
+        forEachConstant<4>([&](auto j) { inverse[i][j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal); });
     };
     finishRow(expanded<1, Expansion("0-1+2")>(a, on23));
     finishRow(expanded<0, Expansion("0-1+2")>(a, on23));
     finishRow(expanded<3, Expansion("0-1+2")>(a, on01));
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
+    return det;
 }
-
-// In double precision, if the determinant is accepted, which the largest element comes with. Returns whether it is.
-template <class Accept> [[gnu::always_inline]] inline bool invert4InDouble(SquareOf<float, 4>& a, const Accept& accept) {
+inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
     Vector<float, 4> rows[4];
-    for (int i = 0; i < 4; ++i) rows[i] = Vector<float, 4>{a[i][0], a[i][1], a[i][2], a[i][3]};
-    Vector<float, 4> largest = larger(larger(magnitude(rows[0]), magnitude(rows[1])), larger(magnitude(rows[2]), magnitude(rows[3])));
-    largest = larger(largest, __builtin_shufflevector(largest, largest, 2, 3, 0, 1));
+    std::memcpy(rows, a.all, sizeof rows);
     const Determinant4 determinant(inPairs(rows));
-    if (!accept(determinant.value, larger(largest[0], largest[1]))) return false;
     determinant.storeInverse(rows);
-    for (int e = 0; e < 16; ++e) a.all[e] = rows[e / 4][e % 4];
-    return true;
+    std::memcpy(inverse.all, rows, sizeof rows);
+    return determinant.value;
 }
 
 // Order 1, and orders 5 and 6: the elimination of elimination.h, with columns exchanged in registers, which takes half the time here. Row
 // k of what comes out belongs to columns[k].
 template <class Value, int n>
-[[gnu::noinline]] Mask<Value> invertWithColumns(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse, Index<Value> (&columns)[n]) {
+[[gnu::noinline, gnu::flatten]] Mask<Value> invertWithColumns(const SquareOf<Value, n>& matrix, SquareOf<Value, n>& inverse,
+                                                              Index<Value> (&columns)[n]) {
     SquareOf<Value, n> a = matrix;
     Pivots<Value> pivots(n, largestOf(a));
     for (int k = 0; k < n; ++k) columns[k] = Index<Value>{} + k;
