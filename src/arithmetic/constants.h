@@ -32,8 +32,8 @@ template <int n, class Entry> [[gnu::always_inline]] constexpr auto tableOf(cons
 }
 
 // Calls use(0) ... use(n - 1), with constants if n is one.
-template <class Order, class Use> [[gnu::always_inline]] inline void forEachBelow(Order n, const Use& use) {
-    if constexpr (requires { Order::value; }) forEachConstant<Order::value>(use);
+template <class Number, class Use> [[gnu::always_inline]] inline void forEachBelow(Number n, const Use& use) {
+    if constexpr (requires { Number::value; }) forEachConstant<Number::value>(use);
     else
         for (int i = 0; i < n; ++i) use(i);
 }

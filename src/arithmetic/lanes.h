@@ -13,7 +13,7 @@ namespace vmkm {
 
 // One number, or the same number of several objects.
 template <class T, int lanes>
-using Side = std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > fullLanes<T>), Several<T>, Vector<T, lanes>>>;
+using RealOf = std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > fullLanes<T>), Several<T>, Vector<T, lanes>>>;
 
 // As many vectors as they have lanes: lanes and vectors exchanged.
 [[gnu::always_inline]] inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
@@ -28,13 +28,13 @@ template <int... lane> [[gnu::always_inline]] inline Vector<float, 4> pick(Vecto
 }
 
 // Elements 0 to n - 1 of each object, of which element j lies at `at(lane, j)`.
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void load(Side<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void load(RealOf<T, lanes>* elements, const At& at) {
     [&]<int... lane>(std::integer_sequence<int, lane...>) {
-        for (int j = 0; j < n; ++j) elements[j] = Side<T, lanes>{load(at(lane, j))...};
+        for (int j = 0; j < n; ++j) elements[j] = RealOf<T, lanes>{load(at(lane, j))...};
     }
     (std::make_integer_sequence<int, lanes>{});
 }
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void store(const Side<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void store(const RealOf<T, lanes>* elements, const At& at) {
     for (int j = 0; j < n; ++j)
         if constexpr (lanes == 1) store(at(0, j), elements[j]);
         else
@@ -59,11 +59,11 @@ inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
     return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
 }
 // Register r of a block that begins at `at(lane)`.
-template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inline Side<T, lanes> loadOfBlock(int r, const At& at) {
-    if constexpr (columns == lanes) return loadWhole<Side<T, lanes>>(at(r));
+template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inline RealOf<T, lanes> loadOfBlock(int r, const At& at) {
+    if constexpr (columns == lanes) return loadWhole<RealOf<T, lanes>>(at(r));
     else if constexpr (columns == 2) return twoAndTwo(at(2 * r), at(2 * r + 1));
     else {
-        const auto column = [&]<int... lane>(std::integer_sequence<int, lane...>) { return Side<T, lanes>{loadWhole<T>(at(lane))...}; };
+        const auto column = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadWhole<T>(at(lane))...}; };
         return column(std::make_integer_sequence<int, lanes>{});
     }
 }
@@ -91,17 +91,17 @@ template <int columns, class Value> [[gnu::always_inline]] inline void partBlock
 }
 
 // The same as `load` for adjacent elements, from `at(lane)` on: read and written whole, and transposed in registers.
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(Side<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
     constexpr int columns = blockOf<lanes>(n);
     for (int r = 0; r < columns; ++r) elements[r] = loadOfBlock<columns, lanes, T>(r, at);
     partBlock<columns>(elements);
     if constexpr (n > columns) loadAdjacent<n - columns, lanes, T>(elements + columns, [&](int l) { return at(l) + columns; });
 }
 template <int n, int lanes, class T, class At>
-[[gnu::always_inline]] inline void storeAdjacent(const Side<T, lanes>* elements, const At& at) {
+[[gnu::always_inline]] inline void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
     const auto rest = [&]<int done>() { storeAdjacent<n - done, lanes, T>(elements + done, [&](int l) { return at(l) + done; }); };
     if constexpr (n >= lanes && lanes > 1) {
-        Side<T, lanes> objects[lanes];
+        RealOf<T, lanes> objects[lanes];
         std::copy_n(elements, lanes, objects);
         transpose(objects);
         for (int l = 0; l < lanes; ++l) storeWhole(at(l), objects[l]);

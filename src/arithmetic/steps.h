@@ -1,8 +1,8 @@
 #pragma once
 #include <array>
 
+#include "arithmetic/additions.h"
 #include "arithmetic/numbers.h"
-#include "arithmetic/sums.h"
 
 // The orders of additions of long sums, chosen at run time.
 namespace vmkm {
@@ -16,12 +16,12 @@ inline constexpr Stepping inTurn{1, 1};
 inline constexpr Stepping startingWithFirst{};  // in turn, but from the first term on, not from +0: only for sums of known length
 
 // How the partial sums of the element type T are added up.
-template <class T, int partials> constexpr auto partialsOrder() {
-    if constexpr (partials == 1) return Order("0");
-    else if constexpr (partials == 2) return Order("0+1");
-    else if constexpr (partials == 4) return Order("(0+2)+(1+3)");
-    else if constexpr (sizeof(T) == 4) return Order("((0+4)+(2+6))+((1+5)+(3+7))");
-    else return Order("((0+2)+(4+6))+((1+3)+(5+7))");
+template <class T, int partials> constexpr auto additionsOfPartials() {
+    if constexpr (partials == 1) return Additions("0");
+    else if constexpr (partials == 2) return Additions("0+1");
+    else if constexpr (partials == 4) return Additions("(0+2)+(1+3)");
+    else if constexpr (sizeof(T) == 4) return Additions("((0+4)+(2+6))+((1+5)+(3+7))");
+    else return Additions("((0+2)+(4+6))+((1+3)+(5+7))");
 }
 
 // Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
@@ -36,7 +36,7 @@ template <class T, int step, int partials, bool mostlyShort = false> struct Step
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
-            total = sum<partialsOrder<T, partials>()>(partial);
+            total = sum<additionsOfPartials<T, partials>()>(partial);
         }
         for (; next < count; ++next) total = total + term(next);
         return total;
@@ -55,7 +55,7 @@ template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline
         for (int k = l + partials; k < whole; k += partials) sum = sum + term(k);
         return sum;
     };
-    Value total = whole ? sum<partialsOrder<T, partials>()>(partial) : by.step ? Value{} : term(0);
+    Value total = whole ? sum<additionsOfPartials<T, partials>()>(partial) : by.step ? Value{} : term(0);
     for (int k = by.step ? whole : 1; k < n; ++k) total = total + term(k);
     return total;
 }
@@ -70,7 +70,7 @@ template <Stepping by, class Real, class Term>
         for (std::ptrdiff_t k = l; k < whole; k += by.partials) sum = sum + term(k);
         return sum;
     };
-    Real total = whole ? sum<partialsOrder<NumberOf<Real>, by.partials>()>(partial) : start;
+    Real total = whole ? sum<additionsOfPartials<NumberOf<Real>, by.partials>()>(partial) : start;
     for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
     return total;
 }

@@ -1,8 +1,8 @@
 #include <cstdint>
 
-#include "arithmetic/together.h"
+#include "arithmetic/group.h"
 #include "eigen/eigenvectors.h"
-#include "frame/road.h"
+#include "frame/slices.h"
 
 // Eigenvalues of general matrices, alone or with eigenvectors. They are found for the transpose: so its vectors are the first side, and the
 // eigenvalues of a lower triangular matrix stand in the order of its diagonal. Several matrices at a time, larger ones one by one.

@@ -1,6 +1,6 @@
-#include "arithmetic/together.h"
+#include "arithmetic/group.h"
 #include "eigen/symmetric_solver.h"
-#include "frame/road.h"
+#include "frame/slices.h"
 
 // Eigenvalues of symmetric matrices, alone or with their eigenvectors.
 namespace vmkm {
@@ -34,7 +34,7 @@ template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int 
 }
 
 template <class T, class Source, class... Vectors>
-vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, Strided<T> values, Vectors... vectors) {
+vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, StandardView<T> values, Vectors... vectors) {
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         store(values.member(k).base, load(src.member(k).at(0, 0)));
         (store(vectors.member(k).at(0, 0), T{1}), ...);
@@ -118,12 +118,12 @@ template <class X, class... Vectors> struct EigenValues {
             if (n == 2) {
                 constexpr int lanes = X::array ? fullLanes<T> : 1;
                 return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
-                    return solveOrderTwo<Side<T, lanes>>(together<elements>(views, first, group)...);
+                    return solveOrderTwo<RealOf<T, lanes>>(groupView<elements>(views, first, group)...);
                 });
             }
             const auto inGroupsOf = [&]<class Real>(Real) {
                 return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-                    return solveGroup<Real>(n, static_cast<T*>(memory), together(views, first, group)...);
+                    return solveGroup<Real>(n, static_cast<T*>(memory), groupView(views, first, group)...);
                 });
             };
             if constexpr (X::array)

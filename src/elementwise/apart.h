@@ -51,7 +51,7 @@ void combineByElements(Op op, Shape shape, std::ptrdiff_t count, const Target& d
 template <class Op, class Target, class... Sources>
 void combineApart(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
     using T = typename Target::T;
-    constexpr bool strided = isStrided<decltype(dst.view)>, scattered = requires { dst.view.elements; };
+    constexpr bool strided = isStandard<decltype(dst.view)>, scattered = requires { dst.view.elements; };
     if constexpr (strided)
         if (count > 3 && (shape.width <= 4 || dst.view.objStride < dst.view.elemStride))
             return combineByElements(op, shape, count, dst, source...);
@@ -60,7 +60,7 @@ void combineApart(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, c
     if constexpr (scattered && (Sources::transposed || ...))
         if (count == 1 && shape.width == shape.height && shape.width <= 6) {  // `dst` may be a transposed source
             T results[6 * 6];
-            const Strided<T> square = Dense<T>{results}.view(shape);
+            const StandardView<T> square = Dense<T>{results}.view(shape);
             combineByRows(op, shape, 1, Results{square}, source...);
             return move::copyRows<0, false>(square, dst.view, shape.width, shape.height, 1);
         }

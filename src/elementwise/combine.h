@@ -26,7 +26,7 @@ template <class Op, class Target, class... Sources>
 
 template <class Op, class Target, class... Sources>
 [[gnu::always_inline]] inline void combine(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    if constexpr (isStrided<decltype(dst.view)>)
+    if constexpr (isStandard<decltype(dst.view)>)
         if (dst.isRun(shape, count) && (source.isRun(shape, count) && ...))
             return combineRun(op, shape.elements() * count, dst.view.base, source.first()...);
     combineOthers(op, shape, count, dst, source...);

@@ -1,6 +1,6 @@
 #pragma once
 #include "elementwise/combine.h"
-#include "frame/road.h"
+#include "frame/slices.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation
 // takes an element of each operand, in the order of the codes.

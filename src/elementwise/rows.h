@@ -1,6 +1,6 @@
 #pragma once
 #include "arithmetic/constants.h"
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "elementwise/sources.h"
 
 // Loops over rows of adjacent elements. An operation takes a vector of elements of each source, in the order of its arguments. A source may
@@ -11,12 +11,14 @@ namespace vmkm::elementwise {
 template <class T> [[gnu::always_inline]] inline auto part(const T* row, int, std::ptrdiff_t j) {
     return loadWhole<Vector<T, fullLanes<T>>>(row + j);
 }
-template <class T, int n> [[gnu::always_inline]] inline auto part(const WholeRow<T, n>& row, int r, std::ptrdiff_t) { return row.part[r]; }
+template <class T, int n> [[gnu::always_inline]] inline auto part(const InRegisters<T, n>& row, int r, std::ptrdiff_t) {
+    return row.part[r];
+}
 template <std::floating_point T> T part(T number, int, std::ptrdiff_t) { return number; }
 
 // Two elements, or one, of a row that does not fill a register.
-template <int some, class T> [[gnu::always_inline]] inline auto few(const T* row, int j) { return loadWhole<Side<T, some>>(row + j); }
-template <int some, class T, int n> [[gnu::always_inline]] inline auto few(const WholeRow<T, n>& row, int j) {
+template <int some, class T> [[gnu::always_inline]] inline auto few(const T* row, int j) { return loadWhole<RealOf<T, some>>(row + j); }
+template <int some, class T, int n> [[gnu::always_inline]] inline auto few(const InRegisters<T, n>& row, int j) {
     if constexpr (some == 2) return __builtin_shufflevector(row.part[0], row.part[0], 0, 1);
     else return T{row.part[0][j]};
 }
@@ -26,7 +28,7 @@ template <int, std::floating_point T> T few(T number, int) { return number; }
 template <int length> struct ShortRow {
     static constexpr bool inPairs = true;
 
-    template <class T> static auto load(const T* row, std::ptrdiff_t) { return WholeRow<T, length>::load(row); }
+    template <class T> static auto load(const T* row, std::ptrdiff_t) { return InRegisters<T, length>::load(row); }
 
     template <class Op, class T, class... Rows>
     [[gnu::always_inline]] static void combine(Op op, std::ptrdiff_t, T* dst, const Rows&... row) {
@@ -38,7 +40,7 @@ template <int registers> struct RowOf {
     static constexpr bool inPairs = registers <= 3;
 
     template <class T> static auto load(const T* row, std::ptrdiff_t length) {
-        return WholeRow<T, registers * fullLanes<T>>::load(row, length);
+        return InRegisters<T, registers * fullLanes<T>>::load(row, length);
     }
     template <class Op, class T, class... Rows>
     [[gnu::always_inline]] static void combine(Op op, std::ptrdiff_t length, T* dst, const Rows&... row) {
@@ -112,7 +114,7 @@ template <class Op, class T, class... Rows> [[gnu::noinline]] void combineRun(Op
 // Short rows that follow each other, beside something that repeats: as many as a register has lanes fill `length` registers.
 template <int length, class T> struct Together {
     static constexpr int lanes = fullLanes<T>;
-    using Row = WholeRow<T, length * lanes>;
+    using Row = InRegisters<T, length * lanes>;
 
     static Steps<const T> walk(Steps<const T> rows) { return {rows.at, lanes * rows.stride}; }
     static Number<T> walk(Number<T> number) { return number; }
@@ -171,7 +173,7 @@ void combineAdjacent(Op op, Shape shape, std::ptrdiff_t count, const Target& dst
     }
     const std::ptrdiff_t length = shape.elements();
     std::ptrdiff_t done = 0;
-    if constexpr (isStrided<decltype(dst.view)> && (Sources::repeats || ...))
+    if constexpr (isStandard<decltype(dst.view)> && (Sources::repeats || ...))
         if (count >= 2 * lanes && dst.membersFollow(all) && (source.membersFollow(all) && ...)) {
             const std::ptrdiff_t whole = count - count % lanes;
             if (withConstant<2, 9>(length, [&](auto n) { combineTogether<n>(op, whole, dst.view.base, source.rows()...); })) done = whole;

@@ -23,8 +23,10 @@ template <class T> struct Number {
     T at(std::ptrdiff_t, std::ptrdiff_t) const { return value; }
 };
 template <class Walk> struct Numbers { Walk walk; };
-template <class T> Steps<T> rowsOf(const Strided<T>& view, std::ptrdiff_t i) { return {view.member(0).at(i, 0), view.objStride}; }
-template <class T> Listed<T> rowsOf(const Tabled<T>& view, std::ptrdiff_t i) { return {view.objects, view.offset + i * view.rowStride}; }
+template <class T> Steps<T> rowsOf(const StandardView<T>& view, std::ptrdiff_t i) { return {view.member(0).at(i, 0), view.objStride}; }
+template <class T> Listed<T> rowsOf(const PerObjectView<T>& view, std::ptrdiff_t i) {
+    return {view.objects, view.offset + i * view.rowStride};
+}
 
 template <Role as, bool isTransposed, class View> struct Source {
     static constexpr Role role = as;
@@ -36,7 +38,7 @@ template <Role as, bool isTransposed, class View> struct Source {
     Source from(std::ptrdiff_t k) const { return {view.from(k)}; }
     Source partAt(std::ptrdiff_t i, std::ptrdiff_t j) const {
         Source part = *this;
-        if constexpr (isStrided<View>) part.view.base = view.member(0).at(i, j);
+        if constexpr (isStandard<View>) part.view.base = view.member(0).at(i, j);
         else part.view.offset += i * view.rowStride + j * view.elemStride;
         return part;
     }
@@ -52,7 +54,7 @@ template <Role as, bool isTransposed, class View> struct Source {
     auto rowsAsArray(std::ptrdiff_t k) const {
         constexpr Role role = isNumber ? Role::number : Role::each;
         const auto one = view.member(k);
-        return Source<role, false, Strided<typename View::Element>>{{one.base, one.rowStride, 0, one.elemStride}};
+        return Source<role, false, StandardView<typename View::Element>>{{one.base, one.rowStride, 0, one.elemStride}};
     }
     // Row i of every member.
     auto rows(std::ptrdiff_t i = 0) const {

@@ -12,7 +12,7 @@ template <Shape shape, class... Sources> struct Small {
     template <class Op, class Target, class... Walks>
     [[gnu::noinline]] static void combine(Op op, std::ptrdiff_t count, Target dst, Walks... walk) {
         using T = std::remove_pointer_t<decltype(dst.next())>;
-        using Whole = WholeRow<T, shape.elements()>;
+        using Whole = InRegisters<T, shape.elements()>;
         const auto held = [](const auto& rows) {
             if constexpr (requires { rows.row; }) return Whole::load(rows.row);
             else return rows;
@@ -61,10 +61,10 @@ template <class T, class Source> struct Room {
     decltype(auto) inOrder(const Source& source, Shape shape, std::ptrdiff_t count) {
         if constexpr (Source::transposed) {
             constexpr bool single = Source::role == Role::single;
-            const Strided<T> ordered = Dense<T>{memory}.view(shape);
+            const StandardView<T> ordered = Dense<T>{memory}.view(shape);
             move::transposeMatrices(source.view.transposed(), ordered, shape.transposed(), single ? 1 : static_cast<int32_t>(count));
-            const Strided<const T> view{memory, single ? 0 : ordered.objStride, ordered.rowStride, ordered.elemStride};
-            return elementwise::Source<Source::role, false, Strided<const T>>{view};
+            const StandardView<const T> view{memory, single ? 0 : ordered.objStride, ordered.rowStride, ordered.elemStride};
+            return elementwise::Source<Source::role, false, StandardView<const T>>{view};
         } else {
             return (source);
         }

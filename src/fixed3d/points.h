@@ -1,8 +1,8 @@
 #pragma once
 #include <cstdlib>
 
-#include "arithmetic/sums.h"
-#include "arithmetic/together.h"
+#include "arithmetic/additions.h"
+#include "arithmetic/group.h"
 #include "fixed3d/values.h"
 
 // Row vectors times matrices: one vector with whole rows of the matrix, or four vectors side by side with its elements.
@@ -18,7 +18,7 @@ struct Column {
 
 // Vector times matrix: in which order the products of two, three or four elements are added up. `p` is a vector, and m has the rows of the
 // matrix; or p has the elements of several vectors, and m has those of a column. Term 3 of fewer elements is the last row: times 1.
-template <Order two, Order three> struct Products {
+template <Additions two, Additions three> struct Products {
     template <int n, class P, class M> [[gnu::always_inline]] static Four sum(const Vec<n, P>& p, const M& m) {
         const auto term = [&](int i) __attribute__((always_inline)) { return i < n ? p[i] * m[i] : m[i]; };
         if constexpr (n == 2) return vmkm::sum<two>(term);
@@ -66,13 +66,14 @@ template <class T> struct Points {
     T* base;
     int32_t stride;
 
-    operator Strided<T>() const { return {base, stride, 0, sizeof(T)}; }
+    operator StandardView<T>() const { return {base, stride, 0, sizeof(T)}; }
 };
 
 // dst[k] = result(src[k]) for arrays of vectors of n elements. `result` takes one vector, or four side by side, and gives the same bits
 // either way.
 template <int n, Elements elements = Elements::adjacent, class Result>
-[[gnu::always_inline]] inline void eachVector(Strided<const float> src, Strided<float> dst, std::ptrdiff_t count, const Result& result) {
+[[gnu::always_inline]] inline void eachVector(StandardView<const float> src, StandardView<float> dst, std::ptrdiff_t count,
+                                              const Result& result) {
     constexpr int results = decltype(result(Vec<n>{}))::size;
     constexpr bool adjacent = elements == Elements::adjacent;
     const auto advance = [&](int vectors) { src = src.from(vectors), dst = dst.from(vectors), count -= vectors; };

@@ -1,7 +1,7 @@
 #include <cfloat>
 
 #include "fixed3d/points.h"
-#include "frame/road.h"
+#include "frame/slices.h"
 
 namespace vmkm {
 namespace {
@@ -41,7 +41,8 @@ struct Divide {
 // Here points are columns, in the standard description, and the matrix transforms them from the left.
 constexpr int32_t mostOnOneThread = 130;  // points
 template <class Sum, Elements elements>
-[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, Strided<const float> src, Strided<float> dst, int32_t count) {
+[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, StandardView<const float> src, StandardView<float> dst,
+                                                int32_t count) {
     const Matrix4 m = matrix;  // a copy stays in registers
     bool failed = false;
     eachVector<3, elements>(src, dst, count, [&](const auto& p) { return Divide{failed}(multiplied<Sum, 4>(p, m)); });

@@ -35,12 +35,12 @@ struct Once {  // a function of single objects takes no count
 template <class T> struct Scalar {
     T value;
 
-    Strided<const T> view(Shape) const { return {&value, 0, 0, 0}; }
+    StandardView<const T> view(Shape) const { return {&value, 0, 0, 0}; }
 };
 template <class T> struct Dense {  // a plain array of results, or of objects without gaps
     T* base;
 
-    Strided<T> view(Shape stored) const {
+    StandardView<T> view(Shape stored) const {
         constexpr std::ptrdiff_t size = sizeof(T);
         return {base, stored.elements() * size, stored.width * size, size};
     }
@@ -50,27 +50,27 @@ struct Standard {
     template <class T> struct MatrixArray {
         T* base;
         int32_t objStride, rowStride, elemStride;
-        Strided<T> view(Shape) const { return {base, objStride, rowStride, elemStride}; }
+        StandardView<T> view(Shape) const { return {base, objStride, rowStride, elemStride}; }
     };
     template <class T> struct Matrix {
         T* base;
         int32_t rowStride, elemStride;
-        Strided<T> view(Shape) const { return {base, 0, rowStride, elemStride}; }
+        StandardView<T> view(Shape) const { return {base, 0, rowStride, elemStride}; }
     };
     template <class T> struct VectorArray {
         T* base;
         int32_t objStride, elemStride;
-        Strided<T> view(Shape) const { return {base, objStride, 0, elemStride}; }
+        StandardView<T> view(Shape) const { return {base, objStride, 0, elemStride}; }
     };
     template <class T> struct Vector {
         T* base;
         int32_t elemStride;
-        Strided<T> view(Shape) const { return {base, 0, 0, elemStride}; }
+        StandardView<T> view(Shape) const { return {base, 0, 0, elemStride}; }
     };
     template <class T> struct ScalarArray {
         T* base;
         int32_t objStride;
-        Strided<T> view(Shape) const { return {base, objStride, 0, 0}; }
+        StandardView<T> view(Shape) const { return {base, objStride, 0, 0}; }
     };
 };
 
@@ -79,17 +79,17 @@ struct PerObject : Standard {
     template <class T> struct MatrixArray {
         T* const* table;
         int32_t offset, rowStride, elemStride;
-        Tabled<T> view(Shape) const { return {table, 1, offset, rowStride, elemStride}; }
+        PerObjectView<T> view(Shape) const { return {table, 1, offset, rowStride, elemStride}; }
     };
     template <class T> struct VectorArray {
         T* const* table;
         int32_t offset, elemStride;
-        Tabled<T> view(Shape) const { return {table, 1, offset, 0, elemStride}; }
+        PerObjectView<T> view(Shape) const { return {table, 1, offset, 0, elemStride}; }
     };
     template <class T> struct ScalarArray {
         T* const* table;
         int32_t offset;
-        Tabled<T> view(Shape) const { return {table, 1, offset, 0, 0}; }
+        PerObjectView<T> view(Shape) const { return {table, 1, offset, 0, 0}; }
     };
 };
 
@@ -98,12 +98,12 @@ struct PerElement : Standard {
     template <class T> struct MatrixArray {
         T* const* table;
         int32_t offset, objStride;
-        Scattered<T> view(Shape stored) const { return {table, offset, objStride, stored.width, 1}; }
+        PerElementView<T> view(Shape stored) const { return {table, offset, objStride, stored.width, 1}; }
     };
     template <class T> struct Matrix {
         T* const* table;
         int32_t offset;
-        Scattered<T> view(Shape stored) const { return {table, offset, 0, stored.width, 1}; }
+        PerElementView<T> view(Shape stored) const { return {table, offset, 0, stored.width, 1}; }
     };
     template <class T> using VectorArray = MatrixArray<T>;
     template <class T> using Vector = Matrix<T>;
@@ -139,7 +139,7 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
 }
 
 // A dense operand that belongs to another one, for each member of it or for a single one.
-template <class Code, class T> Strided<T> same(Strided<T> view) {
+template <class Code, class T> StandardView<T> same(StandardView<T> view) {
     if (!Code::array) view.objStride = 0;
     return view;
 }

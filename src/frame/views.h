@@ -36,30 +36,30 @@ template <class T> struct Matrix {
     Matrix columnsFrom(std::ptrdiff_t j) const { return {at(0, j), rowStride, elemStride}; }
 };
 
-template <class T> struct Strided {
+template <class T> struct StandardView {
     using Element = T;
     T* base;
     std::ptrdiff_t objStride, rowStride, elemStride;
 
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(base, k * objStride), rowStride, elemStride}; }
-    Strided from(std::ptrdiff_t k) const { return {shifted(base, k * objStride), objStride, rowStride, elemStride}; }
-    Strided transposed() const { return {base, objStride, elemStride, rowStride}; }
-    Strided columnsFrom(std::ptrdiff_t j) const { return {shifted(base, j * elemStride), objStride, rowStride, elemStride}; }
+    StandardView from(std::ptrdiff_t k) const { return {shifted(base, k * objStride), objStride, rowStride, elemStride}; }
+    StandardView transposed() const { return {base, objStride, elemStride, rowStride}; }
+    StandardView columnsFrom(std::ptrdiff_t j) const { return {shifted(base, j * elemStride), objStride, rowStride, elemStride}; }
     bool isSingle() const { return !objStride; }
 };
 
-template <class View> constexpr bool isStrided = std::is_same_v<View, Strided<typename View::Element>>;
+template <class View> constexpr bool isStandard = std::is_same_v<View, StandardView<typename View::Element>>;
 
-template <class T> struct Tabled {
+template <class T> struct PerObjectView {
     using Element = T;
     T* const* objects;
     std::ptrdiff_t objStep;  // table entries between members: 1, or 0 for a single object
     std::ptrdiff_t offset, rowStride, elemStride;
 
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset), rowStride, elemStride}; }
-    Tabled from(std::ptrdiff_t k) const { return {objects + k * objStep, objStep, offset, rowStride, elemStride}; }
-    Tabled transposed() const { return {objects, objStep, offset, elemStride, rowStride}; }
-    Tabled columnsFrom(std::ptrdiff_t j) const { return {objects, objStep, offset + j * elemStride, rowStride, elemStride}; }
+    PerObjectView from(std::ptrdiff_t k) const { return {objects + k * objStep, objStep, offset, rowStride, elemStride}; }
+    PerObjectView transposed() const { return {objects, objStep, offset, elemStride, rowStride}; }
+    PerObjectView columnsFrom(std::ptrdiff_t j) const { return {objects, objStep, offset + j * elemStride, rowStride, elemStride}; }
     bool isSingle() const { return !objStep; }
 };
 
@@ -69,32 +69,32 @@ template <class View> [[gnu::always_inline]] inline View asArray(View view) {
     return view;
 }
 
-template <class T> struct ScatteredMatrix {
+template <class T> struct PerElementMatrix {
     T* const* elements;
     std::ptrdiff_t offset, rowStep, elemStep;
 
     T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(elements[i * rowStep + j * elemStep], offset); }
-    ScatteredMatrix transposed() const { return {elements, offset, elemStep, rowStep}; }
+    PerElementMatrix transposed() const { return {elements, offset, elemStep, rowStep}; }
 };
 
-template <class T> struct Scattered {
+template <class T> struct PerElementView {
     using Element = T;
     T* const* elements;
     std::ptrdiff_t offset, objStride;
     std::ptrdiff_t rowStep, elemStep;  // table entries between rows and between elements of a row
 
-    ScatteredMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
-    Scattered from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
-    Scattered transposed() const { return {elements, offset, objStride, elemStep, rowStep}; }
+    PerElementMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
+    PerElementView from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
+    PerElementView transposed() const { return {elements, offset, objStride, elemStep, rowStep}; }
 };
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
-template <class T> const Tabled<T>& tabled(const Tabled<T>& view) { return view; }
-template <class T> [[gnu::always_inline]] inline Tabled<T> tabled(const Strided<T>& single) {
+template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
+template <class T> [[gnu::always_inline]] inline PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
 }
-template <class T> Scattered<T> scattered(const Scattered<T>& view) { return view; }
-template <class T> Scattered<T> scattered(const Strided<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
+template <class T> PerElementView<T> scattered(const PerElementView<T>& view) { return view; }
+template <class T> PerElementView<T> scattered(const StandardView<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
 
 // Whether the elements of every row are adjacent. Constants and operands of other types than T have no say.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
@@ -111,10 +111,10 @@ template <class T, class... Operands> bool areAdjacent(const Operands&... operan
 }
 
 // How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
-enum class Elements { adjacent, strided, scattered };
+enum class Elements { adjacent, strided, perElement };
 template <class T, class Use, class... Operands>
 [[gnu::always_inline]] inline auto withElements(const Use& use, const Operands&... operands) {
-    if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::scattered>();
+    if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::perElement>();
     else if (areAdjacent<T>(operands...)) return use.template operator()<Elements::adjacent>();
     else return use.template operator()<Elements::strided>();
 }

@@ -26,7 +26,7 @@ template <class Source, class Target>
     if constexpr (requires { src.elemStride, dst.elemStride; }) {
         constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
         if (src.elemStride == size && dst.elemStride == size) {
-            if constexpr (isStrided<Source> && isStrided<Target>)
+            if constexpr (isStandard<Source> && isStandard<Target>)
                 if (gapless && src.objStride == elements * size && dst.objStride == elements * size)
                     return copyRows<true>(src, dst, elements * count, 1, 1);
             return copyRows<true>(src, dst, elements, rows, count);
@@ -42,15 +42,15 @@ using InnerStridesFirst = Checks<nulls, sizes, counts, innerStrides, offsets, ob
 using OffsetsFirst = Checks<nulls, sizes, counts, offsets, innerStrides, objStridesOfMany>;
 
 template <class X, class T, class Source, class Target>
-using Order = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, float> && !std::is_same_v<Source, PerElement> &&
-                                     std::is_same_v<Target, PerElement>,
-                                 OffsetsFirst, InnerStridesFirst>;
+using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, float> && !std::is_same_v<Source, PerElement> &&
+                                        std::is_same_v<Target, PerElement>,
+                                    OffsetsFirst, InnerStridesFirst>;
 
 template <class X, class T, class Source, class Target>
 vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename X::template Operand<Target, T> dst,
                     std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
     const Shape shape = size;
-    if (const auto status = Order<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
+    if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
     copyMatrices(src.view(shape), dst.view(shape), shape, count.objects);
     return vmkmOk;
 }

@@ -27,7 +27,7 @@ template <class T> struct Entries {
     T* const* after(std::ptrdiff_t n) const { return inOwnRegister(at + n * step); }
 };
 template <class T> Steps<T> row(const Matrix<T>& matrix, std::ptrdiff_t i) { return {matrix.at(i, 0), matrix.elemStride}; }
-template <class T> Entries<T> row(const ScatteredMatrix<T>& matrix, std::ptrdiff_t i) {
+template <class T> Entries<T> row(const PerElementMatrix<T>& matrix, std::ptrdiff_t i) {
     return {matrix.elements + i * matrix.rowStep, matrix.elemStep, matrix.offset};
 }
 

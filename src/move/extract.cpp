@@ -12,8 +12,8 @@ using SizesFirst = Checks<sizes, nulls, offsets>;
 template <class X> constexpr bool isVector = std::is_same_v<X, v> || std::is_same_v<X, va>;
 
 template <class X, class T, class D>
-using Order = std::conditional_t<std::is_same_v<D, PerElement> && !X::array && !(std::is_same_v<X, v> && std::is_same_v<T, float>),
-                                 SizesFirst, NullsFirst>;
+using ChecksOf = std::conditional_t<std::is_same_v<D, PerElement> && !X::array && !(std::is_same_v<X, v> && std::is_same_v<T, float>),
+                                    SizesFirst, NullsFirst>;
 
 template <class X> struct Extract {
     using Size = std::conditional_t<isVector<X>, Length, Shape>;
@@ -21,7 +21,7 @@ template <class X> struct Extract {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Size size, CountOf<X> count) {
         const Shape shape = size;
-        if (const auto status = Order<X, T, D>::failure({shape, count}, src, dst)) return status;
+        if (const auto status = ChecksOf<X, T, D>::failure({shape, count}, src, dst)) return status;
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
         const auto to = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)

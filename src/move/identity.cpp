@@ -7,7 +7,7 @@ namespace {
 
 using enum Check;
 template <class T, class D>
-using Order =
+using ChecksOf =
     std::conditional_t<std::is_same_v<D, PerElement> && std::is_same_v<T, float>, Checks<nulls, sizes, offsets, counts, objStridesOfMany>,
                        Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>>;
 
@@ -31,7 +31,7 @@ template <class T, template <class> class Row> void clearRow(Row<T> row, int32_t
 
 struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
-        if (const auto status = Order<T, D>::failure({shape, count}, dst)) return status;
+        if (const auto status = ChecksOf<T, D>::failure({shape, count}, dst)) return status;
         const auto view = dst.view(shape);  // copyMatrices gets one of its own: this one stays in registers
         const int32_t ones = std::min(shape.width, shape.height);
         if constexpr (!std::is_same_v<D, PerElement>) {

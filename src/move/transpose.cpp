@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "frame/checks.h"
 #include "frame/entry.h"
 #include "move/transposing.h"
@@ -91,11 +91,11 @@ void transposeEach(const Source& source, const Target& target, std::ptrdiff_t co
 }
 
 // The kernels of all shapes from 2 x 2 to `longest` x `longest` without gaps.
-template <class Source> constexpr int longest = isStrided<Source> ? 9 : 6;
+template <class Source> constexpr int longest = isStandard<Source> ? 9 : 6;
 template <class Source, class Target, int rows, int columns>
 void transposeGapless(const Source& src, const Target& dst, std::ptrdiff_t count) {
     using T = typename Target::Element;
-    using Whole = WholeRow<T, rows * columns>;
+    using Whole = InRegisters<T, rows * columns>;
     constexpr int atOnce = Whole::registers <= 4 ? 2 : 1;
     transposeEach<atOnce>(
         src, dst, count, [](const auto& from, const auto& to) __attribute__((always_inline)) {
@@ -145,8 +145,8 @@ template <class Source, class Target>
     if (const auto kernel = gaplessKernel<Source, Target>(src.rowStride, dst.rowStride, shape)) return kernel(src, dst, count);
     transposeOthers(src, dst, shape, count, streamed);  // apart, which leaves the small ones without a stack frame
 }
-template void transposeMatrices(const Tabled<const float>&, const Strided<float>&, Shape, int32_t, Streamed);
-template void transposeMatrices(const Tabled<const double>&, const Strided<double>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const PerObjectView<const float>&, const StandardView<float>&, Shape, int32_t, Streamed);
+template void transposeMatrices(const PerObjectView<const double>&, const StandardView<double>&, Shape, int32_t, Streamed);
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "move/copying.h"
 
 // Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.

@@ -1,24 +1,24 @@
-#include "arithmetic/together.h"
-#include "frame/road.h"
+#include "arithmetic/group.h"
+#include "frame/slices.h"
 
 namespace vmkm::product {
 namespace {
 
-template <class X, class Y, template <class> class Order = Usual> struct CrossProduct {
+template <class X, class Y, template <class> class ChecksOf = Usual> struct CrossProduct {
     using Result = std::conditional_t<X::array || Y::array, va, v>;
 
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
                                          typename Result::template Operand<D, T> dst, CountOf<Result> count) {
         constexpr Length length{3};
-        if (const auto failure = Order<D>::failure({length, count}, src1, src2, dst)) return failure;
+        if (const auto failure = ChecksOf<D>::failure({length, count}, src1, src2, dst)) return failure;
 
         const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
-            using Triple = std::array<Side<T, lanes>, 3>;
+            using Triple = std::array<RealOf<T, lanes>, 3>;
             const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                 Triple vector;
-                loadRow<3>(vector.data(), together<elements>(asArray(vectors), begin, group), 0);
+                loadRow<3>(vector.data(), groupView<elements>(asArray(vectors), begin, group), 0);
                 return vector;
             };
             Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
@@ -26,8 +26,8 @@ template <class X, class Y, template <class> class Order = Usual> struct CrossPr
                 objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                     if constexpr (X::array) a = read(x, begin, group);
                     if constexpr (Y::array) b = read(y, begin, group);
-                    const Side<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                    storeRow<3>(product, together<elements>(asArray(results), begin, group), 0);
+                    const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+                    storeRow<3>(product, groupView<elements>(asArray(results), begin, group), 0);
                 });
         };
         const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);

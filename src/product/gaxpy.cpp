@@ -2,8 +2,8 @@
 
 namespace vmkm::product {
 
-VMKM_EXPORT_SINGLES(vmkmGaxpy_mv, MatrixVector<ordersOfGaxpy, m, v, v>)
-VMKM_EXPORT_ARRAYS(vmkmGaxpy_mva, MatrixVector<ordersOfGaxpy, m, va, va>)
-VMKM_EXPORT_ARRAYS(vmkmGaxpy_mvav, MatrixVector<ordersOfGaxpyMvav, m, va, v>)
+VMKM_EXPORT_SINGLES(vmkmGaxpy_mv, MatrixVector<additionsOfGaxpy, m, v, v>)
+VMKM_EXPORT_ARRAYS(vmkmGaxpy_mva, MatrixVector<additionsOfGaxpy, m, va, va>)
+VMKM_EXPORT_ARRAYS(vmkmGaxpy_mvav, MatrixVector<additionsOfGaxpyMvav, m, va, v>)
 
 }  // namespace vmkm::product

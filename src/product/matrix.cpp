@@ -1,6 +1,6 @@
-#include "frame/road.h"
+#include "frame/slices.h"
 #include "product/matrix_large.h"
-#include "product/matrix_scattered.h"
+#include "product/matrix_per_element.h"
 #include "product/matrix_small.h"
 
 namespace vmkm::product {
@@ -32,7 +32,7 @@ template <class T> struct Multiply {
     template <template <class> class Array>
     [[gnu::always_inline]] void operator()(int32_t count, void*, const Array<const T>& a, const Array<const T>& b,
                                            const Array<T>& d) const {
-        if constexpr (std::is_same_v<Array<T>, Scattered<T>>) multiplyScattered(shape, count, a, b, d);
+        if constexpr (std::is_same_v<Array<T>, PerElementView<T>>) multiplyPerElement(shape, count, a, b, d);
         else if (shape.inner <= mostSmall) multiplySmall<T, Array>(shape, adjacent, count, a, b, d);
         else
             for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
@@ -74,21 +74,22 @@ template <class Code1, class Code2, Rules rules = Rules{}> struct Product {
         const bool square = shape1.height == shape1.width && shape1.height == shape2.width && shape1.height > 2;
         const bool startsWithFirst = square && shape1.height <= rules.template squares<T, Description>(adjacent);
         const bool inTurn = !adjacent || (rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>);
-        const ProductOrders& orders = startsWithFirst ? firstProductFirst
-                                      : inTurn        ? productsInTurn
-                                                      : adjacentOrders<T, Code1::transposed, Code2::transposed>;
+        const ProductAdditions& orders = startsWithFirst ? firstProductFirst
+                                         : inTurn        ? productsInTurn
+                                                         : adjacentAdditions<T, Code1::transposed, Code2::transposed>;
         const ProductShape shape{shape1.height, shape1.width, shape2.width, orders};
         if constexpr (std::is_same_v<Description, Standard> && !array)  // a call takes longer than a part of a small product
             return multiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
         else if constexpr (std::is_same_v<Description, PerObject>)
-            return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, tabled(a), tabled(b), d);
+            return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, perObjectView(a), perObjectView(b),
+                                                   d);
         else return callMultiplyAll<T, Description>(many, shape, adjacent, Code1::array, Code2::array, a, b, d);
     }
 };
 
 vmkmStatusCode multiplyDense4x4(const float* src1, const float* src2, float* dst) {
     if (!src1 || !src2 || !dst) return vmkmErrNullPointer;
-    using Row = WholeRow<float, 4>;
+    using Row = InRegisters<float, 4>;
     Row a[4], b[4];  // both are read before anything is written: they may overlap the result
     for (int i = 0; i < 4; ++i) a[i] = Row::load(src1 + 4 * i), b[i] = Row::load(src2 + 4 * i);
     for (const Row& row : a) {

@@ -2,18 +2,18 @@
 #include <algorithm>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "frame/views.h"
 #include "product/matrix_orders.h"
 
 // Products of matrices of any shape, as of small ones, but the rows of b lie on the stack: up to eight columns of it at a time.
 namespace vmkm::product {
 
-template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(WholeRow<T, columns>);  // the nearest cache holds them
+template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // the nearest cache holds them
 
 template <int columns, class T>
 [[gnu::noinline]] void multiplyColumns(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
-    using Row = WholeRow<T, columns>;
+    using Row = InRegisters<T, columns>;
     const int rows = shape.rows, inner = shape.inner;
     const bool adjacent = b.elemStride == sizeof(T) && d.elemStride == sizeof(T);  // else each element is read and written alone
     Row rowsOfB[mostRows<T, columns>];

@@ -5,7 +5,7 @@
 namespace vmkm::product {
 
 // By the element's row: in whole groups of four result rows, and in the one, two or three rows left over.
-struct ProductOrders {
+struct ProductAdditions {
     Stepping whole, left[3][3];
 
     constexpr Stepping of(int row, int rows) const {
@@ -23,25 +23,25 @@ struct ProductOrders {
 
 // In ascending order, starting at +0, or with the first product: ((p0 + p1) + p2) + ...
 // Whoever asks for the latter compares addresses: nothing has to be read for it.
-inline constexpr ProductOrders productsInTurn{{1, 1}, {{{1, 1}}, {{1, 1}, {1, 1}}, {{1, 1}, {1, 1}, {1, 1}}}};
-inline constexpr ProductOrders firstProductFirst{};
+inline constexpr ProductAdditions productsInTurn{{1, 1}, {{{1, 1}}, {{1, 1}, {1, 1}}, {{1, 1}, {1, 1}, {1, 1}}}};
+inline constexpr ProductAdditions firstProductFirst{};
 
 // Of adjacent elements, by which factors are used transposed.
 template <class T, bool transposed1, bool transposed2>
-constexpr ProductOrders adjacentOrders = [] {
+constexpr ProductAdditions adjacentAdditions = [] {
     constexpr Stepping narrow{16 / sizeof(T), 16 / sizeof(T)}, wide{8, 8};
-    return ProductOrders{narrow, {{wide}, {narrow, narrow}, {narrow, narrow, narrow}}};
+    return ProductAdditions{narrow, {{wide}, {narrow, narrow}, {narrow, narrow, narrow}}};
 }();
 template <>
-inline constexpr ProductOrders adjacentOrders<float, false, true>{{4, 4}, {{{8, 8}}, {{8, 8}, {8, 4}}, {{8, 4}, {8, 4}, {8, 4}}}};
+inline constexpr ProductAdditions adjacentAdditions<float, false, true>{{4, 4}, {{{8, 8}}, {{8, 8}, {8, 4}}, {{8, 4}, {8, 4}, {8, 4}}}};
 template <>
-inline constexpr ProductOrders adjacentOrders<double, false, true>{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}};
+inline constexpr ProductAdditions adjacentAdditions<double, false, true>{{2, 2}, {{{8, 8}}, {{8, 4}, {8, 2}}, {{8, 2}, {8, 2}, {8, 2}}}};
 template <>
-inline constexpr ProductOrders adjacentOrders<double, true, false>{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}};
+inline constexpr ProductAdditions adjacentAdditions<double, true, false>{{2, 2}, {{{8, 4}}, {{2, 2}, {2, 2}}, {{2, 2}, {2, 2}, {2, 2}}}};
 
 struct ProductShape {
     int rows, inner, columns;
-    const ProductOrders& orders;
+    const ProductAdditions& orders;
 
     bool startsWithFirst() const { return &orders == &firstProductFirst; }
 };

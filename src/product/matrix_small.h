@@ -3,7 +3,7 @@
 #include <type_traits>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "frame/views.h"
 #include "product/matrix_orders.h"
 
@@ -25,8 +25,8 @@ struct Extent {
 
 // Loads the rows of b into registers.
 template <Layout layout, int inner, class T, int columns>
-[[gnu::always_inline]] inline void loadRows(WholeRow<T, columns> (&rows)[inner], const Matrix<const T>& b) {
-    using Row = WholeRow<T, columns>;
+[[gnu::always_inline]] inline void loadRows(InRegisters<T, columns> (&rows)[inner], const Matrix<const T>& b) {
+    using Row = InRegisters<T, columns>;
     if constexpr (layout == Layout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0));
     } else if constexpr (layout == Layout::apart) {
@@ -53,7 +53,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const std::ptrdiff_t count = extent.count, rows = square ? inner : extent.rows, stepped = extent.stepped;
     const auto a = as, b = bs;  // copies, which no result can overwrite
     const auto d = ds;
-    WholeRow<T, columns> rowsOfB[inner]{};
+    InRegisters<T, columns> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         // A single b is kept where it takes long to collect.
         if (layout != Layout::apart || !k || !b.isSingle()) loadRows<layout>(rowsOfB, b.member(k));
@@ -102,7 +102,7 @@ template <class T, template <class> class Array>
     if (shape.columns == 1 && rows > 1 && d.rowStride == sizeof(T))  // a column is a row of the transposed product
         return multiplyMany<T, Array>({1, shape.inner, shape.rows, shape.orders}, {count, 1, stepped > 0}, b.transposed(), a.transposed(),
                                       d.transposed());
-    if constexpr (std::is_same_v<Array<T>, Strided<T>>) {
+    if constexpr (std::is_same_v<Array<T>, StandardView<T>>) {
         const std::ptrdiff_t nextOfA = rows == 1 ? a.objStride : a.rowStride, nextOfD = rows == 1 ? d.objStride : d.rowStride;
         if (b.isSingle() && a.objStride == rows * nextOfA && d.objStride == rows * nextOfD)  // all rows are those of one tall matrix
             return callKernel<T, Array>(shape, true, {1, count * rows, count * stepped}, {a.base, 0, nextOfA, a.elemStride}, b,

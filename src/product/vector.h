@@ -1,5 +1,5 @@
 #pragma once
-#include "frame/road.h"
+#include "frame/slices.h"
 #include "product/vector_choice.h"
 
 // The functions that multiply matrices by vectors.
@@ -15,7 +15,7 @@ inline constexpr WorkLimits vectorLimits{{2500, 1440}, {3600, 1440}, {3600, 1440
 inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
-template <const VectorOrders& orders, class A, class X, class B = none> struct MatrixVector {
+template <const VectorAdditions& orders, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
     using D = std::conditional_t<array, va, v>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
@@ -33,7 +33,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
         const auto d = dst.view(Length{results});
-        Layout layout = !isScattered<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
+        Layout layout = !isPerElement<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
             if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount)
                 layout = Layout::aligned;
@@ -47,7 +47,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
                         /*countsAll=*/!hasAdded};
         const auto run = [layout, terms = terms, results = results](int32_t objects, void*, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
-                multiply<T, Description>(layout, tabled(views)..., objects, terms, results);
+                multiply<T, Description>(layout, perObjectView(views)..., objects, terms, results);
             else multiply<T, Description>(layout, views..., objects, terms, results);
         };
         if constexpr (hasAdded) return inSlices(many, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
@@ -55,7 +55,7 @@ template <const VectorOrders& orders, class A, class X, class B = none> struct M
     }
 
 private:
-    template <class Description> static constexpr bool isScattered = std::is_same_v<Description, PerElement>;
+    template <class Description> static constexpr bool isPerElement = std::is_same_v<Description, PerElement>;
     template <class T, class Description> static constexpr bool hasAligned = array&& orders.template haveAligned<T, Description>();
 
     template <class T, class Description, class Source, class Result>
@@ -67,7 +67,7 @@ private:
         };
         if constexpr (hasAligned<T, Description>)
             if (layout == Layout::aligned) return in.template operator()<Layout::aligned>();
-        if constexpr (!isScattered<Description>)
+        if constexpr (!isPerElement<Description>)
             if (layout == Layout::adjacent) return in.template operator()<Layout::adjacent>();
         in.template operator()<Layout::apart>();
     }

@@ -13,8 +13,8 @@ constexpr int mostCopied = 2048;  // elements of a matrix
 // A and X say whether they are arrays, and whether A is transposed. `apart`: not all elements of rows and vectors are adjacent.
 template <class T, Sums sums, class A, class X, bool hasAdded, bool apart, class Source, class Result> class VectorProducts {
     static constexpr Adjacent adjacent = apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-    static constexpr bool oneMatrix = !A::array && X::array, grouped = (A::array || X::array) && !apart && isStrided<Source>;
-    using Matrices = std::conditional_t<A::array, Source, Strided<const T>>;  // a single one is copied
+    static constexpr bool oneMatrix = !A::array && X::array, grouped = (A::array || X::array) && !apart && isStandard<Source>;
+    using Matrices = std::conditional_t<A::array, Source, StandardView<const T>>;  // a single one is copied
 
 public:
     static void multiply(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
@@ -75,7 +75,7 @@ private:
         static constexpr auto kernels = tableOf<mostTerms>([](auto i) {
             return tableOf<mostTerms>([](auto r) -> Kernel* {
                 constexpr int terms = decltype(i)::value + 1, results = r + 1;
-                constexpr RowOrders orders = sums.template of<T>(terms, results);
+                constexpr RowsAdditions orders = sums.template of<T>(terms, results);
                 constexpr bool is6x6 = terms == 6 && results == 6 && (A::transposed || !A::array);
                 if constexpr (results >= fullLanes<T> && terms * results > 18 && !is6x6) return nullptr;
                 else return multiplyGroups<T, orders.usual, Group{terms, results, A::transposed, A::array, X::array}, hasAdded>;

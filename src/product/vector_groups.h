@@ -47,13 +47,13 @@ struct Group {
 };
 
 // Returns how many members are left, too few for a group.
-template <class T, RowOrder order, Group group, bool hasAdded>
-[[gnu::noinline, gnu::flatten]] int multiplyGroups(const Strided<const T>& as, const Strided<const T>& xs, const Strided<const T>& bs,
-                                                   const Strided<T>& ds, int count) {
+template <class T, RowAdditions order, Group group, bool hasAdded>
+[[gnu::noinline, gnu::flatten]] int multiplyGroups(const StandardView<const T>& as, const StandardView<const T>& xs,
+                                                   const StandardView<const T>& bs, const StandardView<T>& ds, int count) {
     constexpr int lanes = fullLanes<T>, terms = group.terms, results = group.results;
     constexpr bool wholeRows = group.matrices && !group.transposed && terms >= lanes;
     using Value = Vector<T, lanes>;
-    using Results = WholeRow<T, results * lanes>;
+    using Results = InRegisters<T, results * lanes>;
     const T *a = as.base, *x = xs.base, *b = bs.base;
     T* d = ds.base;
 
@@ -62,8 +62,8 @@ template <class T, RowOrder order, Group group, bool hasAdded>
     const auto matrix = as.member(0);
     for (int r = 0; r < (group.matrices ? 0 : results); ++r)
         for (int j = 0; j < terms; ++j)
-            column[r][j] = WholeRow<T, lanes>::gather([&](int l) { return matrix.at((r * lanes + l) % results, j); }).part[0];
-    const auto vector = WholeRow<T, terms>::load(x);
+            column[r][j] = InRegisters<T, lanes>::gather([&](int l) { return matrix.at((r * lanes + l) % results, j); }).part[0];
+    const auto vector = InRegisters<T, terms>::load(x);
     const bool manyAdded = hasAdded && bs.objStride;
     Results added{}, total;
     if (hasAdded && !manyAdded) added = Results::gather([=](int e) { return b + e % results; });

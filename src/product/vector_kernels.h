@@ -1,6 +1,6 @@
 #pragma once
 #include "arithmetic/constants.h"
-#include "arithmetic/whole_row.h"
+#include "arithmetic/in_registers.h"
 #include "product/row_cursor.h"
 #include "product/vector_orders.h"
 
@@ -20,7 +20,7 @@ struct VectorShape {
 // What a kernel is made for.
 struct Made {
     int terms, results;  // 0: any number of results
-    RowOrders orders;
+    RowsAdditions orders;
     bool hasAdded;  // whether there is a b
 };
 template <Made made> int resultsOf(const VectorShape& shape) { return made.results ? made.results : shape.results; }
@@ -30,7 +30,7 @@ template <Made made> int usualOf(const VectorShape& shape) {
 }
 
 // The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
-template <class T, RowOrder order, int terms, bool hasAdded, class Term, class Value>
+template <class T, RowAdditions order, int terms, bool hasAdded, class Term, class Value>
 [[gnu::always_inline]] inline Value sumOf(const Term& term, const Value& b) {
     constexpr std::string_view text = order.text;
     if constexpr (text.empty()) {
@@ -38,7 +38,7 @@ template <class T, RowOrder order, int terms, bool hasAdded, class Term, class V
         return hasAdded ? total + b : total;
     } else {
         const auto letter = [&](int l) __attribute__((always_inline)) { return l < terms ? term(l) : b; };
-        const Value total = sum<Order(order.text), 0, text.size()>(letter);
+        const Value total = sum<Additions(order.text), 0, text.size()>(letter);
         return hasAdded && text.find('b') == text.npos ? total + b : total;
     }
 }
@@ -50,7 +50,7 @@ template <class T, Made made, class Source, class Result>
     const Source a = as, x = xs, b = bs;  // copies stay in registers
     const Result d = asArray(ds);
     constexpr int terms = made.terms;
-    constexpr RowOrders orders = made.orders;
+    constexpr RowsAdditions orders = made.orders;
     const int results = resultsOf<made>(shape), usual = usualOf<made>(shape);
     for (int k = 0; k < count; ++k) {
         T vector[terms];
@@ -59,7 +59,7 @@ template <class T, Made made, class Source, class Result>
         auto row = rowsOf<terms>(a.member(k));
         const auto added = b.member(k);
         const auto to = d.member(k);
-        const auto next = [&]<RowOrder order>(int i) __attribute__((always_inline)) {
+        const auto next = [&]<RowAdditions order>(int i) __attribute__((always_inline)) {
             const auto term = [&](int j) __attribute__((always_inline)) { return vector[j] * load(row.at(j)); };
             T total = sumOf<T, order, terms, made.hasAdded>(term, made.hasAdded ? load(added.at(0, i)) : T{});
             asm("" : "+x"(total));  // else GCC mixes the rows, and runs out of registers
@@ -74,9 +74,9 @@ template <class T, Made made, class Source, class Result>
 }
 
 // The sums of rows and their vectors, each row in a lane. They are multiplied as they lie; then rows and lanes are exchanged.
-template <class T, RowOrder order, int terms, int rows, bool hasAdded, class RowAt, class VectorOf>
+template <class T, RowAdditions order, int terms, int rows, bool hasAdded, class RowAt, class VectorOf>
 [[gnu::always_inline]] inline auto sumsOfRows(const RowAt& rowAt, const VectorOf& vectorOf, const Vector<T, fullLanes<T>>& b) {
-    using Whole = WholeRow<T, terms>;
+    using Whole = InRegisters<T, terms>;
     constexpr int lanes = Whole::lanes, whole = terms / lanes;
     constexpr int extra = order.step == lanes && whole > 1 ? whole - 1 : 0;  // registers that the order adds to the first one
     Vector<T, lanes> block[Whole::registers][lanes] = {}, product[terms];
@@ -95,17 +95,17 @@ template <class T, RowOrder order, int terms, int rows, bool hasAdded, class Row
 }
 
 // Elements i to i + n - 1 of a vector, whose elements are adjacent or not.
-template <class T, int n, bool apart, class V> [[gnu::always_inline]] inline WholeRow<T, n> read(const V& vector, int i) {
-    if constexpr (apart) return WholeRow<T, n>::gather([&](int l) { return vector.at(0, i + l); });
-    else return WholeRow<T, n>::load(vector.at(0, 0) + i);
+template <class T, int n, bool apart, class V> [[gnu::always_inline]] inline InRegisters<T, n> read(const V& vector, int i) {
+    if constexpr (apart) return InRegisters<T, n>::gather([&](int l) { return vector.at(0, i + l); });
+    else return InRegisters<T, n>::load(vector.at(0, 0) + i);
 }
 template <bool apart, class T, int n, class V>
-[[gnu::always_inline]] inline void write(const V& vector, int i, const WholeRow<T, n>& part) {
+[[gnu::always_inline]] inline void write(const V& vector, int i, const InRegisters<T, n>& part) {
     if constexpr (apart) part.scatter([&](int l) { return vector.at(0, i + l); });
     else part.store(vector.at(0, 0) + i);
 }
 // Element j in all lanes.
-template <class T, int n> [[gnu::always_inline]] inline auto spread(const WholeRow<T, n>& vector, int j) {
+template <class T, int n> [[gnu::always_inline]] inline auto spread(const InRegisters<T, n>& vector, int j) {
     using Lane = std::conditional_t<sizeof(T) == 4, int, long>;
     const int r = j / fullLanes<T>;
     return __builtin_shuffle(vector.part[r], Vector<Lane, fullLanes<T>>{} + (j - vector.first(r)));
@@ -131,14 +131,14 @@ template <class T, Made made, Adjacent adjacent, bool apart, class Matrices, cla
         const auto matrix = a.member(k);
         const auto from = x.member(k), added = b.member(k);
         const auto to = d.member(k);
-        WholeRow<T, terms> vector;
+        InRegisters<T, terms> vector;
         Vector<T, lanes> factor[terms];  // each element of the vector in all lanes
         if constexpr (!apart) vector = read<T, terms, apart>(from, 0);
         if constexpr (adjacent == Adjacent::columns)
             for (int j = 0; j < terms; ++j) factor[j] = apart ? filled(load(from.at(0, j))) : spread(vector, j);
 
-        const auto multiplyBlock = [&]<RowOrder order, int size>(int i) __attribute__((always_inline)) {
-            WholeRow<T, size> total{};
+        const auto multiplyBlock = [&]<RowAdditions order, int size>(int i) __attribute__((always_inline)) {
+            InRegisters<T, size> total{};
             if constexpr (made.hasAdded) total = read<T, size, apart>(added, i);
             if constexpr (adjacent == Adjacent::rows) {
                 const auto rowAt = [&](int l) { return matrix.at(i + l, 0); };
@@ -146,13 +146,13 @@ template <class T, Made made, Adjacent adjacent, bool apart, class Matrices, cla
                 total.part[0] = sumsOfRows<T, order, terms, size, made.hasAdded>(rowAt, vectorOf, total.part[0]);
             } else {
                 const auto term = [&](int j) __attribute__((always_inline)) {
-                    return factor[j] * WholeRow<T, size>::load(matrix.at(0, j) + i).part[0];
+                    return factor[j] * InRegisters<T, size>::load(matrix.at(0, j) + i).part[0];
                 };
                 total.part[0] = sumOf<T, order, terms, made.hasAdded>(term, total.part[0]);
             }
             write<apart>(to, i, total);
         };
-        const auto multiplyIn = [&]<RowOrder order>(int begin, int end) __attribute__((always_inline)) {
+        const auto multiplyIn = [&]<RowAdditions order>(int begin, int end) __attribute__((always_inline)) {
             inBlocks<lanes>(
                 begin, end, [&](int i, auto size) __attribute__((always_inline)) { multiplyBlock.template operator()<order, size>(i); });
         };

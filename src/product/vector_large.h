@@ -13,7 +13,7 @@ template <class T, Stepping by> [[gnu::always_inline]] inline T sumAlongRow(cons
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
             partial[l % by.partials / lanes] += loadWhole<Value>(row + j + l) * loadWhole<Value>(vector + j + l);
-    T total = sum<partialsOrder<T, by.partials>()>([&](int l) { return T{partial[l / lanes][l % lanes]}; });
+    T total = sum<additionsOfPartials<T, by.partials>()>([&](int l) { return T{partial[l / lanes][l % lanes]}; });
     for (; j < terms; ++j) total += load(row + j) * load(vector + j);
     return total;
 }
@@ -33,7 +33,7 @@ template <class T, Summing summing, bool hasAdded, Adjacent adjacent, bool apart
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         const auto multiplyBlock = [&]<int size>(int i, Constant<size>) __attribute__((always_inline)) {
-            using Part = WholeRow<T, size>;
+            using Part = InRegisters<T, size>;
             const auto term = [&](std::ptrdiff_t j) __attribute__((always_inline)) {
                 const auto column = adjacent == Adjacent::columns ? Part::load(matrix.at(0, j) + i)
                                                                   : Part::gather([&](int l) { return matrix.at(i + l, j); });

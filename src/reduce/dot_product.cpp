@@ -3,9 +3,9 @@
 namespace vmkm::reduce {
 namespace {
 
-template <class X, class Y, class T, class D, Elements elements> constexpr ShortOrders orders(bool) {
+template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions orders(bool) {
     constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
-    if (elements == Elements::scattered) return inOrder;
+    if (elements == Elements::perElement) return inOrder;
     if (elements == Elements::adjacent) {
         if (!single) return {"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"};
         if (withOne) return {"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"};
@@ -17,7 +17,7 @@ template <class X, class Y, class T, class D, Elements elements> constexpr Short
     return {"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"};
 }
 // Of single precision, adjacent, at least five pairs (each thread has more), all on 16-byte boundaries if the first are.
-constexpr ShortOrders ordersOfAligned(bool inGroup) {
+constexpr ShortAdditions additionsOfAligned(bool inGroup) {
     return {inGroup ? "(0+2)+1" : "(0+1)+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 }
 
@@ -34,7 +34,7 @@ template <class X, class Y> struct DotProduct {
                 reduceVectors<orders, steps, elements>(results.base, objects, length.length, itself, product, x, y);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<ordersOfAligned>();
+                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<additionsOfAligned>();
             reduce.template operator()<orders<X, Y, T, D, elements>>();
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);

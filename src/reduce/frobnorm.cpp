@@ -24,7 +24,7 @@ template <int n, class Squares> auto allOf(const Squares& squares) {
 }
 
 // As many columns as a register has lanes, each added up in the order `down`. Row i begins with square first + i * step of all n x n.
-template <int n, int step, Order down, class Squares> auto columnsOf(const Squares& squares, int first = 0) {
+template <int n, int step, Additions down, class Squares> auto columnsOf(const Squares& squares, int first = 0) {
     Partials<Squares> columns{};
     auto* const own = turned<Squares>(columns);
     for (int m = 0; m < Squares::members; ++m)
@@ -54,7 +54,7 @@ template <int width, bool special, class Squares> auto sumByRows(const Squares& 
         for (; i + lanes <= height; i += lanes)
             for (int p = 0; p < lanes; ++p)
                 partial[p] = width == 3 && !gapless && p == 0 ? addRow(partial[p], i) : addWhole(partial[p], i + p);
-        total = sum<partialsOrder<float, lanes>()>(partial);
+        total = sum<additionsOfPartials<float, lanes>()>(partial);
     }
     for (; i < height; ++i) total = whole ? addWhole(total, i) : addRow(total, i);
     return total;
@@ -70,7 +70,7 @@ template <class Squares> auto addInWideSteps(typename Squares::Real total, const
 }
 
 // Partial sums go on from row to row; what is left of a row after whole steps goes to the first.
-template <Order across, class Squares> auto sumOfPartials(const Squares& squares, int rows, std::ptrdiff_t length) {
+template <Additions across, class Squares> auto sumOfPartials(const Squares& squares, int rows, std::ptrdiff_t length) {
     constexpr int lanes = Squares::lanes;
     const std::ptrdiff_t rest = length - length % (2 * lanes);
     Partials<Squares> partial{};
@@ -141,7 +141,7 @@ template <class X, class D, class Squares> auto sumOfAdjacent64f(const Squares& 
     }
     if (order == 4) return sum<"0+1">(columnsOf<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))">(squares));
     if (order == 5) {
-        constexpr Order down = "((0+1)+(2+3))+4";
+        constexpr Additions down = "((0+1)+(2+3))+4";
         const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
         return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
     }
@@ -172,7 +172,7 @@ template <class X, class D, class Squares> auto sumOfOthers(const Squares& squar
 }
 
 // Pointers per element: the sums of two squares each add up, then a last square.
-template <class X, class Squares> auto sumOfScattered(const Squares& squares, const Layout& layout) {
+template <class X, class Squares> auto sumOfPerElement(const Squares& squares, const Layout& layout) {
     constexpr int lanes = Squares::lanes;
     constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
     if (X::array && layout.order() == 3) return addInTurn(squares.at(0, 0), squares, 0, 1, 9);
@@ -184,7 +184,7 @@ template <class X, class Squares> auto sumOfScattered(const Squares& squares, co
 
 template <class X, class D, Elements elements, class Squares> auto sumOf(const Squares& squares, const Layout& layout) {
     constexpr bool adjacent = elements == Elements::adjacent, standard = std::is_same_v<D, Standard>;
-    if constexpr (elements == Elements::scattered) return sumOfScattered<X>(squares, layout);
+    if constexpr (elements == Elements::perElement) return sumOfPerElement<X>(squares, layout);
     else if constexpr (adjacent && standard && Squares::lanes == 4) return sumOfAdjacent32f<X, D>(squares, layout);
     else if constexpr (adjacent && standard) return sumOfAdjacent64f<X, D>(squares, layout);
     else if constexpr (!X::array) return sumOfSingleApart<X, D>(squares, layout);
@@ -192,7 +192,7 @@ template <class X, class D, Elements elements, class Squares> auto sumOf(const S
 }
 
 template <class View> bool isAligned(const View& matrices) {
-    if constexpr (isStrided<View>) return matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
+    if constexpr (isStandard<View>) return matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
     else return false;
 }
 
@@ -208,7 +208,7 @@ template <class X> struct FrobNorm {
                 reduceMembers<elements, packed>(results.base, objects, norm, square, matrices);
             };
             // Each in code of its own, which takes half the time.
-            if constexpr (elements == Elements::scattered) {
+            if constexpr (elements == Elements::perElement) {
                 if (isPacked(1, matrices)) reduce(std::true_type{}, {shape, true, false});
                 else reduce(std::false_type{}, {shape, true, false});
             } else {

@@ -3,7 +3,7 @@
 namespace vmkm::reduce {
 namespace {
 
-template <class X, class T, Elements elements> constexpr ShortOrders orders(bool inGroup) {
+template <class X, class T, Elements elements> constexpr ShortAdditions orders(bool inGroup) {
     if (elements != Elements::adjacent) return lastFirst;
     if (std::is_same_v<T, double>) return {"(0+2)+1", "(0+2)+(1+3)", "((0+2)+4)+(1+3)", "((0+2)+4)+((1+3)+5)"};
     if (!X::array) return pairByPair;

@@ -6,13 +6,13 @@
 namespace vmkm::reduce {
 
 // Three, four, five and six terms.
-using ShortOrders = std::array<Order<20>, 4>;
-inline constexpr ShortOrders inOrder = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
-inline constexpr ShortOrders lastFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"};
-inline constexpr ShortOrders fromTheEnd = {"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"};
-inline constexpr ShortOrders pairByPair = {"0+1+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
+using ShortAdditions = std::array<Additions<20>, 4>;
+inline constexpr ShortAdditions inOrder = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+inline constexpr ShortAdditions lastFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"};
+inline constexpr ShortAdditions fromTheEnd = {"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"};
+inline constexpr ShortAdditions pairByPair = {"0+1+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 
-template <ShortOrders orders, class Real, std::size_t length> Real shortSum(const std::array<Real, length>& terms) {
+template <ShortAdditions orders, class Real, std::size_t length> Real shortSum(const std::array<Real, length>& terms) {
     if constexpr (length == 1) return Real{} + terms[0];
     else if constexpr (length == 2) return Real{} + terms[0] + terms[1];
     else return sum<orders[length - 3]>(terms);
@@ -73,7 +73,7 @@ template <Stepping by, class Terms>
 auto addInSteps(typename Terms::Real total, const Terms& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
     if constexpr (by == inTurn) return addInTurn(total, terms, i, begin, end);
     else if constexpr (Terms::adjacent || Terms::members == 1) {
-        constexpr Order across = partialsOrder<float, Terms::lanes>();
+        constexpr Additions across = additionsOfPartials<float, Terms::lanes>();
         const std::ptrdiff_t rest = end - (end - begin) % by.step;
         if (rest > begin) total = sum<across>(addSteps<by>(Partials<Terms>{total}, terms, i, begin, rest));
         return addInTurn(total, terms, i, rest, end);

@@ -1,5 +1,5 @@
 #pragma once
-#include "frame/road.h"
+#include "frame/slices.h"
 #include "reduce/orders.h"
 
 // One number for each member of an array: what all reductions have in common. An export's file has its terms and its orders of additions.

@@ -2,7 +2,7 @@
 #include <tuple>
 
 #include "arithmetic/constants.h"
-#include "arithmetic/together.h"
+#include "arithmetic/group.h"
 
 // The terms of sums. A sum is written once, for a type Real (see arithmetic/numbers.h): that of one member of the array, or those of as
 // many members as a register has lanes, side by side.
@@ -31,22 +31,22 @@ template <class T, int length> constexpr bool sameForAll<Copy<T, length>> = true
 
 // Whether whole registers can be filled with elements of several members: vectors of `length` elements follow one another without gaps, or
 // each element has a pointer to it and to those of the next members.
-template <class T> bool isPacked(int32_t length, const Strided<const T>& x) { return x.objStride == length * int64_t{sizeof(T)}; }
-template <class T> bool isPacked(int32_t, const Tabled<const T>&) { return false; }
-template <class T> bool isPacked(int32_t, const Scattered<const T>& x) { return x.objStride == sizeof(T); }
+template <class T> bool isPacked(int32_t length, const StandardView<const T>& x) { return x.objStride == length * int64_t{sizeof(T)}; }
+template <class T> bool isPacked(int32_t, const PerObjectView<const T>&) { return false; }
+template <class T> bool isPacked(int32_t, const PerElementView<const T>& x) { return x.objStride == sizeof(T); }
 template <class View> bool isPacked(int32_t, const ForAll<View>&) { return true; }
 
 // An operand as the members from `first` on see it: [m] is the matrix of member m. A vector is a matrix of one row.
 template <Elements elements, int members, class Operand> decltype(auto) ofMembers(const Operand& operand, std::ptrdiff_t first) {
     if constexpr (sameForAll<Operand>) return (operand);  // no copy
-    else return together<elements>(operand, first, groupOf<members>(members));
+    else return groupView<elements>(operand, first, groupOf<members>(members));
 }
 
 // `makeTerm` makes a term of an element of each operand.
 template <class T, int count, Elements elements, bool packed, class MakeTerm, class... Operands> struct Terms {
     static constexpr int members = count, lanes = fullLanes<T>;
     static constexpr bool adjacent = elements == Elements::adjacent;
-    using Real = Side<T, members>;
+    using Real = RealOf<T, members>;
     using Register = Vector<T, lanes>;
     MakeTerm makeTerm;
     std::tuple<Operands...> operands;

@@ -4,11 +4,15 @@ namespace vmkm::reduce {
 namespace {
 
 // The diagonals of matrices, as vectors.
-template <class T> Strided<T> diagonal(const Strided<T>& m) { return {m.base, m.objStride, 0, m.rowStride + m.elemStride}; }
-template <class T> Tabled<T> diagonal(const Tabled<T>& m) { return {m.objects, m.objStep, m.offset, 0, m.rowStride + m.elemStride}; }
-template <class T> Scattered<T> diagonal(const Scattered<T>& m) { return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep}; }
+template <class T> StandardView<T> diagonal(const StandardView<T>& m) { return {m.base, m.objStride, 0, m.rowStride + m.elemStride}; }
+template <class T> PerObjectView<T> diagonal(const PerObjectView<T>& m) {
+    return {m.objects, m.objStep, m.offset, 0, m.rowStride + m.elemStride};
+}
+template <class T> PerElementView<T> diagonal(const PerElementView<T>& m) {
+    return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep};
+}
 
-template <Elements ofRows> constexpr ShortOrders orders(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
+template <Elements ofRows> constexpr ShortAdditions orders(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
 
 template <class X> struct Trace {
     template <class T, class D>

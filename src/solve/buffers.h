@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "arithmetic/constants.h"
+#include "arithmetic/group.h"
 #include "arithmetic/numbers.h"
-#include "arithmetic/together.h"
 #include "frame/operands.h"
 
 // Copies of matrices to work on. An order is a constant up to 6, where everything stays in registers, and a number elsewhere.

@@ -46,7 +46,7 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
     static constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
 
     template <class Order, class Source, class Destination> bool operator()(Order n, const Source& src, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         Buffer<Real, Order> a(n, n);
         loadMatrices(a, src, n, ToDiagonal{});
         const bool inDoubt = any(decompose<by, Real>(a, n, leastUsual));

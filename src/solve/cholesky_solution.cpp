@@ -18,7 +18,7 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
     if (!isKnown(order)) return elements == Elements::adjacent ? Back::ascending : Back::descending;
     if (order == 3) return Back::ascending;
     if (order < 6 && !array && sizeof(T) == 4 && elements == Elements::adjacent) return Back::ascending;
-    if (order == 6 && array && !shared && sizeof(T) == 8 && elements == Elements::scattered) return Back::descending;
+    if (order == 6 && array && !shared && sizeof(T) == 8 && elements == Elements::perElement) return Back::descending;
     return Back::lastFirst;
 }
 

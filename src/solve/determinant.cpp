@@ -34,7 +34,7 @@ template <bool strided, class Value> Value determinant(const SquareOf<Value, 2>&
 }
 
 template <int n, class Source> auto determinantsOf(const Source& source) {
-    SquareOf<Side<typename Source::Element, Source::lanes>, n> a, columns;
+    SquareOf<RealOf<typename Source::Element, Source::lanes>, n> a, columns;
     loadSquares(a, source);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
@@ -81,7 +81,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 private:
     // Scaled, which only a single matrix can be, it is right for any.
     template <class Source, class Destination> bool eliminate(int n, bool scaled, const Source& source, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         Buffer<Real, int> buffer(n, n);
         const Elimination<Real> a(buffer, n, memory);
         loadMatrices(a, source, n, n);
@@ -104,8 +104,8 @@ private:
         T scales[2 * largestKnown], sum = 0;
         loadMatrices(a, source, n, n);
         Elimination<T>::scale(a, scales, scales + n);
-        const Strided<const T> scaled{a[0], 0, (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-        const auto known = [&]<int order>(Constant<order>) { sum = determinantsOf<order>(together<elements>(scaled, 0, Group<1>{})); };
+        const StandardView<const T> scaled{a[0], 0, (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
+        const auto known = [&]<int order>(Constant<order>) { sum = determinantsOf<order>(groupView<elements>(scaled, 0, Group<1>{})); };
         if (!staysInRange([&] { withConstant<1, largestKnown>(n, known); })) return false;
         UnboundedProduct<T> determinant;
         determinant.multiply(sum);

@@ -1,5 +1,5 @@
 #pragma once
-#include "frame/road.h"
+#include "frame/slices.h"
 #include "solve/buffers.h"
 
 // Computes the members of arrays in groups, side by side. An algorithm has
@@ -21,7 +21,7 @@ template <Elements elements, int lanes, class Algorithm, class Size, class... Vi
                                                                            std::ptrdiff_t end, const Views&... views) {
     // Copies stay in registers.
     const auto isInDoubt = [&, group = groupOf<lanes>(end - first), ... own = asArray(views)](std::ptrdiff_t k) {
-        return algorithm(size, together<elements>(own, k, group)...);
+        return algorithm(size, groupView<elements>(own, k, group)...);
     };
     while (first < end && !isInDoubt(first)) first += lanes;
     return std::min(first, end);
@@ -45,7 +45,7 @@ vmkmStatusCode computeMembers(const Algorithm& algorithm, Size size, Count count
     constexpr bool isArray = std::is_same_v<Count, int32_t>;
     constexpr int lanes = fullLanes<typename Algorithm::Number>;
     bool failed = false;
-    const auto computeOne = [&](std::ptrdiff_t k) { failed |= fails(algorithm, size, together<elements>(views, k, Group<1>{})...); };
+    const auto computeOne = [&](std::ptrdiff_t k) { failed |= fails(algorithm, size, groupView<elements>(views, k, Group<1>{})...); };
     const auto inGroups = [&]<int width>(auto order, Constant<width>) {
         for (std::ptrdiff_t k = 0; k < count;) {
             const std::ptrdiff_t left = count - k, end = left < width ? count : count - left % width;

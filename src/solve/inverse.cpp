@@ -8,7 +8,7 @@ namespace {
 // Scaled, which only a single matrix can be, it is right for any.
 template <class T, class Source, class Destination>
 bool failsByElimination(int n, bool scaled, void* memory, const Source& source, const Destination& destination) {
-    using Real = Side<T, Source::lanes>;
+    using Real = RealOf<T, Source::lanes>;
     Buffer<Real, int> buffer(n, n);
     const Elimination<Real> a(buffer, n, memory);
     const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
@@ -33,7 +33,7 @@ template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmk
     // Orders 2 to 4 by determinants, which have to be trusted; the others by elimination.
     template <int n, class Source, class Destination>
     bool operator()(Constant<n> order, const Source& source, const Destination& destination) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         if constexpr (n == 1 || n > 4) {

@@ -98,7 +98,7 @@ template <class T, class Rows> bool isSingular(Rows& a, int n, const T* units) {
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
     template <int n, class Source, class Pivots, class Destination>
     bool operator()(Constant<n> order, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         PivotedRows<Real, n> a;
         loadMatrices(a, src, order, order);
         const bool inDoubt = any(eliminate<Real>(a, n));
@@ -108,7 +108,7 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     // Several of any order are transposed.
     template <class Source, class Pivots, class Destination>
     bool operator()(int n, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         constexpr std::ptrdiff_t size = sizeof(Real);
         Buffer<Real, int> buffer(n, n);
         const RowsInPlace<Elements::strided, Matrix<Real>> a{{buffer[0], size, (buffer[1] - buffer[0]) * size}};

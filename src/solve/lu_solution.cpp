@@ -13,7 +13,7 @@ struct LongSums {
 };
 template <class T, bool array> constexpr LongSums longSums(Elements elements) {
     constexpr int lanes = fullLanes<T>;
-    if (elements == Elements::scattered) return lanes == 4 ? LongSums{{4, 4}, 2} : LongSums{{8, 4}, 2};
+    if (elements == Elements::perElement) return lanes == 4 ? LongSums{{4, 4}, 2} : LongSums{{8, 4}, 2};
     if (array) return elements == Elements::adjacent ? LongSums{{8, 8}} : LongSums{{2, 2}};
     if (elements == Elements::adjacent) return {{8, 8}, lanes};
     return {{8, lanes == 4 ? 8 : 4}};
@@ -35,7 +35,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     }
     template <class Order, class X, class B, class M, class Pivots>
     static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
-        using Real = Side<T, B::lanes>;
+        using Real = RealOf<T, B::lanes>;
         const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
             Real value;

@@ -3,7 +3,7 @@
 #include <bit>
 #include <cstddef>
 
-#include "arithmetic/sums.h"
+#include "arithmetic/additions.h"
 #include "solve/buffers.h"
 
 // Squares of small order in registers, and their minors, the determinants of their parts: each is formed once and serves all larger ones
@@ -43,13 +43,13 @@ template <class Value, int n, unsigned columns> struct Minors {
 // The order in which the terms of an expansion are added and subtracted, "0-1+2", by their places in the minor. It may depend on the rows.
 template <std::size_t length> struct Expansion {
     using Text = const char (&)[length];
-    Order<length> others, withLastRow, withoutFirstRow;  // the last one of minors that lack only this row
+    Additions<length> others, withLastRow, withoutFirstRow;  // the last one of minors that lack only this row
 
     constexpr Expansion(Text all) : Expansion(all, all) {}
     constexpr Expansion(Text others, Text last) : Expansion(others, last, last) {}
     constexpr Expansion(Text others, Text last, Text notFirst) : others(others), withLastRow(last), withoutFirstRow(notFirst) {}
 
-    constexpr Order<length> of(unsigned rows, int n) const {
+    constexpr Additions<length> of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
         return missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow;
     }

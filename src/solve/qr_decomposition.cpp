@@ -78,7 +78,7 @@ template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, con
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
-        using Real = Side<T, Source::lanes>;
+        using Real = RealOf<T, Source::lanes>;
         constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
         const auto height = equations(size), width = unknowns(size);
         Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);

@@ -10,18 +10,18 @@ namespace {
 
 // How the orders 3 to 6 form the sum of a reflection: 0 is the term of its own row, 1 the one below that, and so on. It fixes the last
 // bits, which programs compare with stored ones.
-struct DotOrders {
+struct DotAdditions {
     std::string_view first[4];  // of the first reflection, for orders 3 to 6
     std::string_view later[4];  // of the others, by the number of rows below
 
     constexpr std::string_view of(int n, int reflection) const { return reflection || n < 3 ? later[n - 2 - reflection] : first[n - 3]; }
 };
-constexpr DotOrders lastRowFirst{{"102", "3012", "40123", "501234"}, {"10", "201", "3012", "40123"}};
-constexpr DotOrders lastRowFirstStrided{{"102", "3012", "40123", "534012"}, {"10", "201", "3012", "40123"}};
-constexpr DotOrders nextRowFirst{{"102", "1023", "10234", "102345"}, {"10", "102", "1023", "10234"}};
-constexpr DotOrders nextRowFirstStrided{{"102", "1230", "34012", "354012"}, {"10", "102", "1023", "10234"}};
+constexpr DotAdditions lastRowFirst{{"102", "3012", "40123", "501234"}, {"10", "201", "3012", "40123"}};
+constexpr DotAdditions lastRowFirstStrided{{"102", "3012", "40123", "534012"}, {"10", "201", "3012", "40123"}};
+constexpr DotAdditions nextRowFirst{{"102", "1023", "10234", "102345"}, {"10", "102", "1023", "10234"}};
+constexpr DotAdditions nextRowFirstStrided{{"102", "1230", "34012", "354012"}, {"10", "102", "1023", "10234"}};
 
-template <const DotOrders& orders, int n, int reflection, class Term> auto added(const Term& term) {
+template <const DotAdditions& orders, int n, int reflection, class Term> auto added(const Term& term) {
     constexpr std::string_view order = orders.of(n, reflection);
     auto sum = term(reflection + order[0] - '0');
     forEachConstant<n - reflection - 1>([&]<int t>(Constant<t>) { sum = sum + term(reflection + order[t + 1] - '0'); });
@@ -29,9 +29,9 @@ template <const DotOrders& orders, int n, int reflection, class Term> auto added
 }
 
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
-    static constexpr const DotOrders& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
-                                               : shared                      ? nextRowFirst
-                                                                             : lastRowFirst;
+    static constexpr const DotAdditions& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
+                                                  : shared                      ? nextRowFirst
+                                                                                : lastRowFirst;
 
     template <class Real> struct Factors : KnownRows<Real> {
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
@@ -40,7 +40,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         loadMatrices(rows, from, equations(size), unknowns(size));
         if constexpr (requires { Size::value; })
             forEachConstant<Size::value - 1>([&]<int k>(Constant<k>) {
-                const auto square = [&](int i) { return i == k ? Side<T, M::lanes>{} + 1 : rows[i][k] * rows[i][k]; };
+                const auto square = [&](int i) { return i == k ? RealOf<T, M::lanes>{} + 1 : rows[i][k] * rows[i][k]; };
                 rows.coefficients[k] = -2 / added<lastRowFirst, Size::value, k>(square);
             });
     }

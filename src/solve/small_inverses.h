@@ -1,7 +1,7 @@
 #pragma once
+#include "arithmetic/additions.h"
 #include "arithmetic/inverse4.h"
 #include "arithmetic/numbers.h"
-#include "arithmetic/sums.h"
 #include "solve/elimination.h"
 #include "solve/minors.h"
 
@@ -57,7 +57,7 @@ template <class Value> Value invert2(const SquareOf<Value, 2>& a, SquareOf<Value
 }
 
 // The order is that in which the terms of the determinant are added.
-template <Order order, class Value> Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
+template <Additions order, class Value> Value invert3(const SquareOf<Value, 3>& a, SquareOf<Value, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;

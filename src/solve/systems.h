@@ -32,7 +32,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     }
 
     template <int n, class B, class X, class... M> bool operator()(Constant<n> order, const B& b, const X& to, const M&... matrix) const {
-        using Real = Side<T, X::lanes>;
+        using Real = RealOf<T, X::lanes>;
         Real x[n];
         if constexpr (shared && X::lanes > 1) {
             Solver::loadRightSides(order, x, b, matrix...);
@@ -46,7 +46,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         return storeSolutions(x, to, order);
     }
     template <class Size, class B, class X, class... M> bool operator()(Size size, const B& b, const X& to, const M&... matrix) const {
-        using Real = Side<T, X::lanes>;
+        using Real = RealOf<T, X::lanes>;
         Buffer<Real, int> buffer(1, equations(size));
         Real* const x = buffer[0];
         x[0] = Real{};  // GCC does not know that there is an equation
@@ -92,7 +92,7 @@ vmkmStatusCode solveSystems(Size size, CountOf<X> many, const Limit& limit, Scra
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         Systems<Solver, T, shared> systems(memory);
-        const auto loadShared = [&](auto order) { Solver::load(order, systems.factors, together(matrix, 0, Group<fullLanes<T>>{})...); };
+        const auto loadShared = [&](auto order) { Solver::load(order, systems.factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); };
         if constexpr (shared) withConstant<1, largestKnown>(squareOrder(size), loadShared);
         return computeMembers<how>(systems, size, objects, b, x, matrix...);
     };

@@ -1,31 +1,31 @@
 #pragma once
 #include "arithmetic/constants.h"
-#include "arithmetic/together.h"
+#include "arithmetic/group.h"
 #include "product/matrix_large.h"
 
 // Products of matrices whose elements have a pointer each: of several members side by side, so that each pointer is followed once for all
 // of them, and what follows is arithmetic on whole registers.
 namespace vmkm::product {
 
-constexpr int mostScattered = 1600;  // elements of a factor
+constexpr int mostPerElement = 1600;  // elements of a factor
 
 // All of a group is read before any of it is written.
 template <int lanes, class T, class Inner>
-void multiplySideBySide(const ProductShape& shape, Inner inner, std::ptrdiff_t count, const Scattered<const T>& a,
-                        const Scattered<const T>& b, const Scattered<T>& d) {
-    using Real = Side<T, lanes>;
+void multiplySideBySide(const ProductShape& shape, Inner inner, std::ptrdiff_t count, const PerElementView<const T>& a,
+                        const PerElementView<const T>& b, const PerElementView<T>& d) {
+    using Real = RealOf<T, lanes>;
     const int rows = shape.rows, columns = shape.columns;
     const bool startsWithFirst = shape.startsWithFirst();
-    Real rowsOfA[mostScattered], columnsOfB[mostScattered];
+    Real rowsOfA[mostPerElement], columnsOfB[mostPerElement];
     const auto copy = [&](Real* to, int lines, const auto& from) {
         for (int i = 0; i < lines; ++i)
             for (int l = 0; l < inner; ++l) load<1, lanes, T>(to++, [&](int lane, int) { return from[lane].at(i, l); });
     };
     inGroups<lanes>(
         count, [&](std::ptrdiff_t k, const Group<lanes>& group) __attribute__((always_inline)) {
-            if (!k || a.objStride) copy(rowsOfA, rows, together(a, k, group));
-            if (!k || b.objStride) copy(columnsOfB, columns, together(b.transposed(), k, group));
-            const auto to = together(d, k, group);
+            if (!k || a.objStride) copy(rowsOfA, rows, groupView(a, k, group));
+            if (!k || b.objStride) copy(columnsOfB, columns, groupView(b.transposed(), k, group));
+            const auto to = groupView(d, k, group);
             for (int i = 0; i < rows; ++i)
                 for (int j = 0; j < columns; ++j) {
                     const Real *row = rowsOfA + i * inner, *column = columnsOfB + j * inner;
@@ -38,9 +38,9 @@ void multiplySideBySide(const ProductShape& shape, Inner inner, std::ptrdiff_t c
 }
 
 template <class T>
-[[gnu::noinline]] void multiplyScattered(const ProductShape& shape, std::ptrdiff_t count, const Scattered<const T>& a,
-                                         const Scattered<const T>& b, const Scattered<T>& d) {
-    if (std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner > mostScattered) {
+[[gnu::noinline]] void multiplyPerElement(const ProductShape& shape, std::ptrdiff_t count, const PerElementView<const T>& a,
+                                          const PerElementView<const T>& b, const PerElementView<T>& d) {
+    if (std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner > mostPerElement) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyEachElement<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }

@@ -11,7 +11,7 @@ namespace vmkm {
 // n adjacent elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
 // what both hold is computed twice, each time the same, and stored twice. Fewer elements than a register has lanes stand in its first ones.
 // Reads and writes exactly n elements, at any address; or `length`, for which as many registers are needed.
-template <class T, int n> struct WholeRow {
+template <class T, int n> struct InRegisters {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
     using Register = Vector<T, lanes>;
     Register part[registers];
@@ -20,8 +20,8 @@ template <class T, int n> struct WholeRow {
     static constexpr int first(int r) { return std::max(0, std::min(r * lanes, n - lanes)); }
     static constexpr std::ptrdiff_t first(int r, std::ptrdiff_t length) { return r && r + 1 == registers ? length - lanes : first(r); }
 
-    [[gnu::always_inline]] static WholeRow load(const T* p, std::ptrdiff_t length = n) {
-        WholeRow row;
+    [[gnu::always_inline]] static InRegisters load(const T* p, std::ptrdiff_t length = n) {
+        InRegisters row;
         for (int r = 0; r < registers; ++r)
             if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r, length));
             else if constexpr (n == 1) row.part[r] = Register{loadWhole<T>(p)};
@@ -42,11 +42,11 @@ template <class T, int n> struct WholeRow {
 
     // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only:
     // those of the last register in its first lanes, which are cheaper to reach. Rows of several registers are scattered then, not stored.
-    template <class At> [[gnu::always_inline]] static WholeRow gather(const At& at) {
+    template <class At> [[gnu::always_inline]] static InRegisters gather(const At& at) {
         const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) __attribute__((always_inline)) {
             return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};
         };
-        WholeRow row;
+        InRegisters row;
         for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
@@ -54,12 +54,12 @@ template <class T, int n> struct WholeRow {
         for (int j = begin; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
     }
 
-    [[gnu::always_inline]] friend WholeRow operator+(WholeRow a, const WholeRow& b) {
+    [[gnu::always_inline]] friend InRegisters operator+(InRegisters a, const InRegisters& b) {
         for (int r = 0; r < registers; ++r) a.part[r] += b.part[r];
         return a;
     }
     // By a number, or by one for each lane.
-    template <class Factor> [[gnu::always_inline]] friend WholeRow operator*(const Factor& a, WholeRow b) {
+    template <class Factor> [[gnu::always_inline]] friend InRegisters operator*(const Factor& a, InRegisters b) {
         for (int r = 0; r < registers; ++r) b.part[r] = a * b.part[r];
         return b;
     }

@@ -43,7 +43,7 @@ template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std
 }
 
 // The members of a group: one type for arrays with an object stride and arrays of pointers, so that one compiled kernel serves both.
-template <class T, std::size_t count, Elements how> struct Together {
+template <class T, std::size_t count, Elements how> struct GroupView {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
     static constexpr Elements elements = how;
@@ -52,26 +52,26 @@ template <class T, std::size_t count, Elements how> struct Together {
 
     Matrix<T> operator[](int l) const { return {bases[l], rowStride, elemStride}; }
 };
-template <class T, std::size_t count> struct ScatteredTogether {
+template <class T, std::size_t count> struct PerElementGroupView {
     using Element = std::remove_const_t<T>;
     static constexpr int lanes = count;
-    static constexpr Elements elements = Elements::scattered;
+    static constexpr Elements elements = Elements::perElement;
     T* const* table;
     std::array<std::ptrdiff_t, count> offsets;
     std::ptrdiff_t rowStep, elemStep;
 
-    ScatteredMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
+    PerElementMatrix<T> operator[](int l) const { return {table, offsets[l], rowStep, elemStep}; }
 };
 
 template <Elements elements = Elements::strided, class View, std::size_t lanes>
-[[gnu::always_inline]] inline auto together(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+[[gnu::always_inline]] inline auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
-        ScatteredTogether<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
+        PerElementGroupView<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
         for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = inOwnRegister(view.member(first + group[l]).offset);
         return result;
     } else {
-        Together<std::remove_pointer_t<decltype(one.base)>, lanes, elements> result{
+        GroupView<std::remove_pointer_t<decltype(one.base)>, lanes, elements> result{
             {}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
         for (std::size_t l = 0; l < lanes; ++l) result.bases[l] = inOwnRegister(view.member(first + group[l]).base);
         return result;
@@ -144,11 +144,11 @@ template <int n, class Real, class Members, class Row>
     storeTo<n, Members::elements>(values, placesOf(to, row));
 }
 // The numbers may lie anywhere: values[j] is one of them.
-template <class Order, class Values, class Members, class Row>
-[[gnu::always_inline]] inline void loadRow(const Values& values, const Members& from, const Row& row, Order n) {
-    if constexpr (requires { Order::value; }) return loadRow<Order::value>(values, from, row);
+template <class Number, class Values, class Members, class Row>
+[[gnu::always_inline]] inline void loadRow(const Values& values, const Members& from, const Row& row, Number n) {
+    if constexpr (requires { Number::value; }) return loadRow<Number::value>(values, from, row);
     else {
-        using Real = Side<typename Members::Element, Members::lanes>;
+        using Real = RealOf<typename Members::Element, Members::lanes>;
         const auto place = placesOf(from, row);
         inBlocks<fullLanes<NumberOf<Real>>>(
             n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
@@ -158,11 +158,11 @@ template <class Order, class Values, class Members, class Row>
             });
     }
 }
-template <class Order, class Values, class Members, class Row>
-[[gnu::always_inline]] inline void storeRow(const Values& values, const Members& to, const Row& row, Order n) {
-    if constexpr (requires { Order::value; }) return storeRow<Order::value>(values, to, row);
+template <class Number, class Values, class Members, class Row>
+[[gnu::always_inline]] inline void storeRow(const Values& values, const Members& to, const Row& row, Number n) {
+    if constexpr (requires { Number::value; }) return storeRow<Number::value>(values, to, row);
     else {
-        using Real = Side<typename Members::Element, Members::lanes>;
+        using Real = RealOf<typename Members::Element, Members::lanes>;
         const auto place = placesOf(to, row);
         inBlocks<fullLanes<NumberOf<Real>>>(
             n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {

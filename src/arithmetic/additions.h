@@ -4,12 +4,12 @@
 
 namespace vmkm {
 
-// An order of additions and subtractions, written as it is read: Order("((0+2)+(1+3))-4") combines five terms that way.
-template <std::size_t size> struct Order {
+// An order of additions and subtractions, written as it is read: Additions("((0+2)+(1+3))-4") combines five terms that way.
+template <std::size_t size> struct Additions {
     char text[size] = {};
     template <std::size_t length>
         requires(length <= size)
-    constexpr Order(const char (&t)[length]) { std::copy_n(t, length, text); }
+    constexpr Additions(const char (&t)[length]) { std::copy_n(t, length, text); }
 
     constexpr std::size_t end() const { return std::find(text, text + size, 0) - text; }
     // Where the operand that ends before `end` begins: a term, or a group in brackets.
@@ -25,11 +25,11 @@ template <std::size_t size> struct Order {
     // Terms are 0 to 9, then a to z.
     constexpr int term(std::size_t at) const { return text[at] <= '9' ? text[at] - '0' : text[at] - 'a' + 10; }
 };
-template <std::size_t length> Order(const char (&)[length]) -> Order<length>;
+template <std::size_t length> Additions(const char (&)[length]) -> Additions<length>;
 
 // The sum of `terms` in that order: a list, or a function that forms each term where it is added. A term is a number, or a vector that
 // holds the same term of several sums.
-template <Order order, std::size_t begin = 0, std::size_t end = order.end(), class Terms>
+template <Additions order, std::size_t begin = 0, std::size_t end = order.end(), class Terms>
 [[gnu::always_inline]] inline auto sum(const Terms& terms) {
     constexpr std::size_t last = order.operandBefore(end);
     if constexpr (last == begin + 1 && order.text[begin] == '-') return -sum<order, last, end>(terms);
