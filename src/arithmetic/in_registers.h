@@ -2,6 +2,7 @@
 #include <xmmintrin.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "arithmetic/lanes.h"
@@ -66,6 +67,17 @@ template <class T, int n> struct InRegisters {
 
 private:
     static __m128 two(const float* p) { return _mm_castpd_ps(_mm_set_sd(loadWhole<double>(reinterpret_cast<const double*>(p)))); }
+};
+
+// Two registers of a longer row, by the places of their first elements. What they hold between them is put together by one shuffle.
+template <int lanes> struct TwoRegisters {
+    int low, high;
+
+    static constexpr bool isIn(int first, int place) { return place >= first && place < first + lanes; }
+    template <std::size_t n> constexpr bool hold(const std::array<int, n>& places) const {
+        return std::ranges::all_of(places, [=, this](int place) { return isIn(low, place) || isIn(high, place); });
+    }
+    constexpr int lane(int place) const { return isIn(low, place) ? place - low : place - high + lanes; }
 };
 
 }  // namespace vmkm

@@ -49,26 +49,19 @@ template <class T> [[gnu::always_inline]] inline auto storingIn(const Matrix<T>&
 // Which element comes to this place when a matrix is transposed, to so many columns and rows.
 template <int width, int height> constexpr int transposedFrom(int place) { return place % width * height + place / width; }
 
-// The first two registers of a row that hold all of these elements between them. Registers overlap, so there may be several.
-template <class Whole, std::size_t n> struct TwoRegisters {
+// The registers of a row, by their numbers, that hold all of these elements between them.
+struct HeldBy {
     int a = 0, b = 0;
-    bool holdAll = false;
-
-    constexpr TwoRegisters(const std::array<int, n>& elements) {
-        for (a = 0; a < Whole::registers; ++a)
-            for (b = a; b < Whole::registers; ++b) {
-                holdAll = true;
-                for (int e : elements) holdAll &= isIn(a, e) || isIn(b, e);
-                if (holdAll) return;
-            }
-    }
-    static constexpr bool isIn(int r, int element) { return element >= Whole::first(r) && element < Whole::first(r) + Whole::lanes; }
-    constexpr int lane(int element) const {
-        return isIn(a, element) ? element - Whole::first(a) : Whole::lanes + element - Whole::first(b);
-    }
+    bool exists = false;
 };
+template <class Whole, std::size_t n> constexpr HeldBy registersWith(const std::array<int, n>& elements) {
+    for (int a = 0; a < Whole::registers; ++a)
+        for (int b = a; b < Whole::registers; ++b)
+            if (TwoRegisters<Whole::lanes>{Whole::first(a), Whole::first(b)}.hold(elements)) return {a, b, true};
+    return {};
+}
 template <int width, int height, class Whole, int... place>
-constexpr TwoRegisters<Whole, sizeof...(place)> sourcesOf({transposedFrom<width, height>(place)...});
+constexpr HeldBy sourcesOf = registersWith<Whole>(std::array{transposedFrom<width, height>(place)...});
 
 // A small matrix in registers: `stored(r)` is register r of it as it is. Each register of the result takes one shuffle if two registers
 // hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
@@ -76,15 +69,16 @@ template <int width, int height, class Whole, class Stored> [[gnu::always_inline
     using Register = typename Whole::Register;
     using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // shuffled into another register, without a copy
     const auto pick = [&]<int... place>() __attribute__((always_inline)) {
-        constexpr auto from = sourcesOf<width, height, Whole, place...>;
+        constexpr HeldBy by = sourcesOf<width, height, Whole, place...>;
+        constexpr TwoRegisters<Whole::lanes> from{Whole::first(by.a), Whole::first(by.b)};
         return Register(
-            __builtin_shufflevector(Bits(stored(from.a)), Bits(stored(from.b)), from.lane(transposedFrom<width, height>(place))...));
+            __builtin_shufflevector(Bits(stored(by.a)), Bits(stored(by.b)), from.lane(transposedFrom<width, height>(place))...));
     };
     Whole result;
     forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
         constexpr int e = Whole::first(r);
         if constexpr (Whole::lanes == 2) result.part[r] = pick.template operator()<e, e + 1>();
-        else if constexpr (sourcesOf<width, height, Whole, e, e + 1, e + 2, e + 3>.holdAll)
+        else if constexpr (sourcesOf<width, height, Whole, e, e + 1, e + 2, e + 3>.exists)
             result.part[r] = pick.template operator()<e, e + 1, e + 2, e + 3>();
         else
             result.part[r] = __builtin_shufflevector(pick.template operator()<e, e, e + 1, e + 1>(),

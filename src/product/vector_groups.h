@@ -5,17 +5,6 @@
 // whole registers, and every element has a constant place.
 namespace vmkm::product {
 
-// Two registers with the elements from `low` on and from `high` on.
-template <int lanes> struct TwoRegisters {
-    int low, high;
-
-    constexpr int lane(int place) const { return place < low + lanes ? place - low : place - high + lanes; }
-    constexpr bool hold(const std::array<int, lanes>& places) const {
-        const auto isIn = [](int first, int place) { return place >= first && place < first + lanes; };
-        return std::ranges::all_of(places, [=, this](int place) { return isIn(low, place) || isIn(high, place); });
-    }
-};
-
 // A register with the elements `at` these ascending places of n, a multiple of its lanes, that begin at p. Single loads are the last
 // resort.
 template <auto at, int n, class T> [[gnu::always_inline]] inline auto elementsAt(const T* p) {
