@@ -27,11 +27,11 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
 // Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
-template <class T, int step, int partials, bool mostlyShort = false> struct SteppedSum {
+template <class T, int step, int partials> struct SteppedSum {
     template <class Term> auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
-        if (mostlyShort ? __builtin_expect(count >= step, false) : count >= step) {  // GCC prepares a likely loop for nothing
+        if (count >= step) {
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
@@ -41,7 +41,7 @@ template <class T, int step, int partials, bool mostlyShort = false> struct Step
         return total;
     }
 };
-template <class T, Stepping by, bool mostlyShort = false> inline constexpr SteppedSum<T, by.step, by.partials, mostlyShort> sumIn;
+template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
 // The same of n terms, a constant: what the order makes of them needs no loop. The terms are formed one partial sum after the other, which
 // needs fewer registers.
@@ -59,18 +59,8 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     return total;
 }
 
-// The same of one object, or of several side by side: then the partial sums are formed one after the other, which needs fewer registers.
 template <Stepping by, class Real, class Term> Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
-    if constexpr (lanesOf<Real> == 1) return sumIn<Real, by, true>(count, term, start);
-    const std::ptrdiff_t whole = count - count % by.step;
-    const auto partial = [&](int l) {
-        Real sum = l ? Real{} : start;
-        for (std::ptrdiff_t k = l; k < whole; k += by.partials) sum = sum + term(k);
-        return sum;
-    };
-    Real total = whole ? sum<additionsOfPartials<NumberOf<Real>, by.partials>()>(partial) : start;
-    for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
-    return total;
+    return sumIn<NumberOf<Real>, by>(count, term, start);
 }
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
