@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
+#include <fstream>
 
 namespace {
 
@@ -29,9 +31,24 @@ int64_t systemsCache() {
     return std::clamp<int64_t>(std::max(sysconf(_SC_LEVEL2_CACHE_SIZE), sysconf(_SC_LEVEL3_CACHE_SIZE)), 0, most);
 }
 
+// How many processors a container pays for: its part of each period of time. More threads would all stand still when that is used up.
+int32_t paidProcessors() {
+    double part = 0, period = 0;
+    std::ifstream("/sys/fs/cgroup/cpu.max") >> part >> period;  // "max" when there is no limit
+    if (period == 0) {                                          // older systems have two files, and -1
+        std::ifstream("/sys/fs/cgroup/cpu/cpu.cfs_quota_us") >> part;
+        std::ifstream("/sys/fs/cgroup/cpu/cpu.cfs_period_us") >> period;
+    }
+    return part > 0 && period > 0 ? static_cast<int32_t>(std::ceil(part / period)) : INT32_MAX;
+}
+
 }  // namespace
 
-int32_t ownGetNumThreads() { return omp_get_max_threads(); }
+int32_t ownGetNumThreads() {
+    static const int32_t paid = paidProcessors();
+    const bool insideRegion = omp_get_active_level() >= omp_get_max_active_levels();
+    return insideRegion ? 1 : std::min(omp_get_max_threads(), paid);
+}
 
 int32_t ownGetFeature(int32_t mask) { return mask == vmkFeatureSse42 && __builtin_cpu_supports("sse4.2"); }
 

@@ -12,7 +12,8 @@ enum {
     vmkFeatureSse42 = 0x80  // the SSE4.2 instructions
 };
 
-// The number of threads a call may use: what OpenMP would take, so OMP_NUM_THREADS and omp_set_num_threads decide.
+// The number of threads a call may use: what OpenMP would take, so OMP_NUM_THREADS and omp_set_num_threads decide, but no more than the
+// processors that a container pays for.
 VMKCORE_API int32_t ownGetNumThreads(void);
 
 // Non-zero when the processor has the feature `mask`, one of the values above; 0 for any other mask.

@@ -35,7 +35,8 @@
  *            from every function that takes such arguments; the comments below call them the argument statuses.
  *            When a matrix fails, because it is singular, say, all others of its array are done, and the status is that of the first one
  *            that fails. Unless the comment of the family says otherwise, the destination of a failed matrix stays as it was if it has at
- *            most 32 rows; above, what it holds has no meaning. NaNs give NaNs and vmkmOk, unless that comment says otherwise.
+ *            most 32 rows; above, what it holds has no meaning. To find out which ones failed, fill the destination with NaNs before the
+ *            call: up to 32 rows they are still there. NaNs give NaNs and vmkmOk, unless that comment says otherwise.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
  * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the

@@ -7,7 +7,6 @@
 // Without one, the library is told: one thread, no feature, no cache size.
 #pragma once
 #include <cstdint>
-#include <thread>
 
 struct CoreAnswers {
     int32_t threads = 1;
@@ -29,8 +28,8 @@ private:
     Core* outer;
 };
 
-// On a thread of its own, which has no experience yet: the library takes several for every call that they should make faster.
+// The library may take several threads, and divides the members among them.
 template <class Call> void onSeveralThreads(const Call& call) {
     const Core core({.threads = 8});
-    std::thread(call).join();
+    call();
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <omp.h>
 
+#include <algorithm>
+
 #include "core.h"
 #include "vmkcore.h"
 #include "vmkm.h"
@@ -19,10 +21,14 @@ TEST(CoreLibrary, NumberOfThreadsIsThatOfOpenMP) {
     const auto threads = OWN(ownGetNumThreads);
     ASSERT_TRUE(threads && threads != &ownGetNumThreads);
     const int before = omp_get_max_threads();
-    EXPECT_EQ(threads(), before);
-    omp_set_num_threads(before + 3);
-    EXPECT_EQ(threads(), before + 3);
-    omp_set_num_threads(before);
+    omp_set_num_threads(1000);
+    const int most = threads();  // fewer where the tests run in a container
+    for (const int number : {1, 3, before}) {
+        omp_set_num_threads(number);
+        EXPECT_EQ(threads(), std::min(number, most));
+    }
+#pragma omp parallel num_threads(2)
+    EXPECT_EQ(threads(), 1);  // no region inside another one
 }
 
 TEST(CoreLibrary, KnowsTheProcessor) {

@@ -3,6 +3,8 @@
 #include <unistd.h>
 #include <xmmintrin.h>
 
+#include <cfloat>
+#include <condition_variable>
 #include <cstring>
 #include <mutex>
 #include <set>
@@ -14,6 +16,22 @@
 
 namespace vmkm {
 namespace {
+
+// Lets nobody through before all are there. Who waits for half a minute gives up, and the test sees too few.
+class Meeting {
+public:
+    explicit Meeting(std::size_t members) : missing(members) {}
+    void join() {
+        std::unique_lock lock(mutex);
+        if (--missing == 0) changed.notify_all();
+        changed.wait_for(lock, std::chrono::seconds(30), [&] { return missing <= 0; });
+    }
+
+private:
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::ptrdiff_t missing;
+};
 
 struct Members {
     int32_t first = 0;
@@ -29,15 +47,23 @@ struct Division {
     int threadsAsked;
 };
 
-// 8 threads are there. Members 5 and 2 fail, each in its own way.
-Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeGroups) {
+struct Call {
+    int count;
+    int64_t work, nanoseconds;
+    int group = wholeGroups;
+};
+
+// 8 threads are there, and the call is expected to use `threads` of them. Members 5 and 2 fail, each in its own way.
+Division divide(const Call& call, int threads) {
     const Core core({.threads = 8});
     Division result;
-    result.done.resize(count);
+    result.done.resize(call.count);
     char callers[100];
     std::mutex mutex;
+    Meeting meeting(threads);
     const auto kernel = [&](int32_t objects, void* scratch, Members members) -> vmkmStatusCode {
         const int first = members.first;
+        meeting.join();
         std::memset(scratch, first, sizeof callers);
         const std::lock_guard lock(mutex);
         result.threads.insert(std::this_thread::get_id());
@@ -47,9 +73,11 @@ Division divide(int count, int64_t work, int64_t nanoseconds, int group = wholeG
         if (first <= 2 && first + objects > 2) return vmkmErrSingularMatrix;
         return first <= 5 && first + objects > 5 ? vmkmErrNotPositiveDefinite : vmkmOk;
     };
-    result.status = inSlices(Count{count}, {work, {1000}, nanoseconds, group}, true, {callers, sizeof callers}, kernel, Members{});
+    const Work work{call.work, {1000}, call.nanoseconds, call.group};
+    result.status = inSlices(Count{call.count}, work, true, {callers, sizeof callers}, kernel, Members{});
     result.threadsAsked = core.threadsAsked;
-    EXPECT_EQ(result.done, std::vector<int>(count, 1));
+    EXPECT_EQ(result.done, std::vector<int>(call.count, 1));
+    EXPECT_EQ(result.threads.size(), threads);
     return result;
 }
 
@@ -57,46 +85,74 @@ constexpr int64_t second = 1'000'000'000;
 
 TEST(Threads, LongCallsOfFewMembersUseSeveral) {
     for (const int64_t work : {1, 2000}) {
-        const Division seven = divide(7, work, second, 1);
-        EXPECT_EQ(seven.threads.size(), 7);
+        const Division seven = divide({7, work, second, independent}, 7);
         EXPECT_EQ(seven.scratch.size(), 7);  // each has its own
         EXPECT_EQ(seven.status, vmkmErrSingularMatrix);
     }
-    EXPECT_EQ(divide(48, 1, second).threads.size(), 8);
+    divide({48, 1, second}, 8);
 }
 
 TEST(Threads, ShortCallsStayOnTheirOwn) {
     for (const int64_t work : {1000, 1001}) {
-        const Division stays = divide(10000, work, 5'000);
+        const Division stays = divide({10000, work, 5'000}, 1);
         EXPECT_EQ(stays.threads, std::set{std::this_thread::get_id()});
         EXPECT_EQ(stays.threadsAsked, work > 1000);
     }
 }
 
 TEST(Threads, DoNotPartGroups) {
-    EXPECT_EQ(divide(7, 1, second).firsts, (std::set{0, 4}));
-    for (const int first : divide(1003, 1, second).firsts) EXPECT_EQ(first % 4, 0);
+    EXPECT_EQ(divide({7, 1, second}, 2).firsts, (std::set{0, 4}));
+    for (const int first : divide({1003, 1, second}, 8).firsts) EXPECT_EQ(first % 4, 0);
 }
 
-TEST(Threads, AChildProcessHasNoneOfItsParents) {
-    EXPECT_EQ(divide(8, 1, second, 1).threads.size(), 8);
-    EXPECT_EXIT((alarm(20), _exit(divide(8, 1, second, 1).threads.size())), testing::ExitedWithCode(1), "");
-}
-
-TEST(Threads, KeepTheirOwnMode) {
-    const auto modes = [] {
-        std::set<unsigned> all;
-#pragma omp parallel num_threads(8)
-#pragma omp critical
-        all.insert(_mm_getcsr() & ~_MM_EXCEPT_MASK);
-        return all;
+TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
+    Meeting begun(9), end(9);
+    const auto keepBusy = [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+        begun.join();
+        end.join();
+        return vmkmOk;
     };
-    const std::set<unsigned> before = modes();
-    const unsigned callers = _mm_getcsr();
-    _mm_setcsr(callers | _MM_FLUSH_ZERO_ON);
-    divide(8, 1, second, 1);
-    _mm_setcsr(callers);
-    EXPECT_EQ(modes(), before);
+    const Core core({.threads = 8});
+    std::thread other([&] { spread(8, independent, second, {}, keepBusy); });
+    begun.join();
+    std::set<std::thread::id> threads;
+    const auto alone = [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+        threads.insert(std::this_thread::get_id());
+        return vmkmOk;
+    };
+    EXPECT_EQ(spread(8, independent, second, {}, alone), vmkmOk);
+    EXPECT_EQ(threads, std::set{std::this_thread::get_id()});
+    end.join();
+    other.join();
+}
+
+TEST(Threads, AChildProcessHasItsOwn) {
+#pragma omp parallel num_threads(8)
+    {}  // OpenMP's threads are gone in the child, too
+    divide({8, 1, second, independent}, 8);
+    EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, independent}, 8).threads.size())), testing::ExitedWithCode(8), "");
+}
+
+// Rounding and flags belong to a thread; a caller does not see that there are several.
+TEST(Threads, ShareTheCallersFloatingPointState) {
+    const Core core({.threads = 8});
+    const unsigned before = _mm_getcsr(), mode = (before & ~_MM_EXCEPT_MASK) | _MM_FLUSH_ZERO_ON | _MM_ROUND_UP;
+    for (const double factor : {2., 1.}) {
+        Meeting meeting(8);
+        std::atomic<int> others = 0;
+        _mm_setcsr(mode | _MM_EXCEPT_DIV_ZERO);
+        spread(8, independent, second, {}, [&](int32_t first, int32_t, void*) -> vmkmStatusCode {
+            others += (_mm_getcsr() & ~_MM_EXCEPT_MASK) != mode;
+            meeting.join();
+            volatile double large = DBL_MAX;
+            if (first == 7) large = large * factor;
+            return vmkmOk;
+        });
+        const unsigned after = _mm_getcsr();
+        _mm_setcsr(before);
+        EXPECT_EQ(others, 0);
+        EXPECT_EQ(after & (_MM_EXCEPT_OVERFLOW | _MM_EXCEPT_DIV_ZERO), _MM_EXCEPT_DIV_ZERO | (factor > 1 ? _MM_EXCEPT_OVERFLOW : 0));
+    }
 }
 
 }  // namespace

@@ -2,125 +2,174 @@
 
 #include <omp.h>
 #include <pthread.h>
-#include <sys/single_threaded.h>
+#include <sched.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
+#include <chrono>
 #include <cstdlib>
+#include <iterator>
 #include <memory>
+#include <vector>
 
 #include "vmkcore.h"
 
+// A call that takes long is cut into parts, and helpers take some of them: threads that sleep between calls. The caller never waits for a
+// helper to come. It begins at once, and takes every part that nobody has begun. So threads cost little where they can't make a call
+// faster: on a busy machine, or where there are fewer processors than threads.
 namespace vmkm {
 namespace {
 
+using Clock = std::chrono::steady_clock;
+constexpr int mostThreads = 64;        // for one call: each part is a bit
+constexpr int64_t leastPart = 10'000;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
-constexpr double leastPerThread = 10e-6;  // seconds of work
-constexpr double staysAwake = 1e-3;       // a worker waits at least so long for more work before it sleeps
 
-// Whether threads have paid for a caller lately. Awake ones start in microseconds. For sleeping ones, or when other programs or
-// callers keep the processors busy, a call may wait for milliseconds: how many depends on the machine, so it is measured.
-// This decides only who does the work, never a result. Times are in seconds.
-class Experience {
-public:
-    void begin(double now) {
-        if (now - lastCall > staysAwake) chances = 0, timeAlone = 0;
-        start = now;
+struct Call {
+    Slice* slice;
+    const void* context;
+    int32_t count, group, parts;
+    char* scratch;
+    std::size_t scratchBytes;  // for each part
+    unsigned mode;             // the caller's: how to round, and whether tiny numbers are zero
+
+    struct Result {
+        vmkmStatusCode status = vmkmOk;
+        unsigned raised = 0;  // floating-point flags
+    } results[mostThreads] = {};
+
+    void complete(int part) {
+        const int64_t groups = (int64_t{count} + group - 1) / group;
+        const int64_t first = groups * part / parts * group;
+        const int64_t end = std::min<int64_t>(count, groups * (part + 1) / parts * group);
+        _mm_setcsr(mode);
+        results[part].status =
+            slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), scratch + part * scratchBytes);
+        results[part].raised = _mm_getcsr() & _MM_EXCEPT_MASK;
     }
-    // When call follows call, threads get another chance after some time without them.
-    bool threadsPay(double saved) const { return chances > 0 || saved > wakingTakes || timeAlone > patience; }
-
-    void workedAlone(double now) {
-        timeAlone += now - start;
-        wakingTakes -= 0.05 * (now - start);  // it may have been an accident
-        lastCall = now;
-    }
-    void sharedWork(double ownShare, int threads, double now) {
-        if (!chances) wakingTakes = now - start - ownShare, chances = mostChances;
-        const double lost = now - start - ownShare * threads;
-        if (lost < 0) chances = mostChances, patience = firstPatience;
-        else if (patience += 10 * lost; !--chances) patience *= 2;
-        timeAlone = 0;
-        lastCall = now;
-    }
-
-private:
-    static constexpr double firstPatience = 1e-3;
-    static constexpr int mostChances = 4;  // threads that woke up on one processor part after a call or two
-    int chances = 0;
-    double wakingTakes = 20e-6, timeAlone = 0, patience = firstPatience, start = 0, lastCall = 0;
-};
-thread_local Experience experience;
-
-// Callers that are here at the same time part the processors among them.
-class Caller {
-public:
-    Caller() : present(callers.fetch_add(1, std::memory_order_relaxed) + 1) {}
-    ~Caller() { callers.fetch_sub(1, std::memory_order_relaxed); }
-    const int present;
-
-private:
-    static inline std::atomic<int> callers{0};
 };
 
-// A child process has none of its parent's threads, but the OpenMP runtime would wait for them.
-thread_local bool workersAreGone = false;  // a thread that the child makes gets its own
-[[gnu::constructor]] void watchForks() {
-    static bool hasOthers;
-    pthread_atfork([] { hasOthers = !__libc_single_threaded; }, nullptr, [] { workersAreGone |= hasOthers; });
+// Stays awake for a while: calls often follow calls, and waking takes longer than a short one. Others may use the processor.
+void waitWhile(const std::atomic<int>& number, int value) {
+    const auto sleeps = Clock::now() + std::chrono::milliseconds(1);
+    while (number == value) {
+        if (Clock::now() < sleeps) sched_yield();
+        else number.wait(value);
+    }
+}
+
+// Where helpers find a call. It outlives the call, so who comes late finds that all parts are taken.
+struct Task {
+    std::atomic<bool> hasCaller{false};
+    Call* call = nullptr;
+    std::atomic<uint64_t> parts{0};  // that nobody has begun: a bit for each
+    std::atomic<int> unfinished{0};
+
+    // Thread k begins with part k: in the next call it finds the same members in its cache. Returns whether there was anything to do.
+    bool work(int thread) {
+        bool worked = false;
+        while (const uint64_t left = parts) {
+            const int part = (thread + std::countr_zero(std::rotr(left, thread))) % mostThreads;
+            const uint64_t bit = uint64_t{1} << part;
+            if (!(parts.fetch_and(~bit) & bit)) continue;  // another thread was faster
+            call->complete(part);
+            worked = true;
+            if (--unfinished == 0) unfinished.notify_all();
+        }
+        return worked;
+    }
+};
+Task tasks[2];  // when more callers are there, the processors are busy: the others work alone
+std::atomic<int> published{0};
+std::atomic<bool> exists[mostThreads] = {};
+
+void* help(void* number) {
+    const auto thread = static_cast<int>(reinterpret_cast<std::intptr_t>(number));
+    for (;;) {
+        const int seen = published;
+        bool worked = false;
+        for (Task& task : tasks) worked |= task.work(thread);
+        if (worked) waitWhile(published, seen);
+        else published.wait(seen);
+    }
+}
+
+// All that OpenMP uses, for OMP_PROC_BIND ties the caller to one. None when nobody chose.
+cpu_set_t chosenProcessors() {
+    cpu_set_t processors;
+    CPU_ZERO(&processors);
+    for (int place = 0; place < omp_get_num_places(); ++place) {
+        std::vector<int> numbers(omp_get_place_num_procs(place));
+        omp_get_place_proc_ids(place, numbers.data());
+        for (const int number : numbers) CPU_SET(number, &processors);
+    }
+    return processors;
+}
+
+void startHelper(int thread) {
+    pthread_attr_t attributes;
+    pthread_attr_init(&attributes);
+    pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
+    const cpu_set_t processors = chosenProcessors();
+    if (CPU_COUNT(&processors)) pthread_attr_setaffinity_np(&attributes, sizeof processors, &processors);
+    pthread_t id;
+    pthread_create(&id, &attributes, help, reinterpret_cast<void*>(std::intptr_t{thread}));  // when it fails, others take its parts
+    pthread_attr_destroy(&attributes);
+}
+
+// A child process has neither its parent's helpers nor its calls.
+[[maybe_unused]] const int watchesForks = pthread_atfork(nullptr, nullptr, [] {
+    for (std::atomic<bool>& helper : exists) helper = false;
+    for (Task& task : tasks) {
+        task.parts = 0;
+        task.hasCaller = false;
+    }
+});
+
+// The status is that of the first member that failed.
+vmkmStatusCode completeTogether(Task& task, Call& call) {
+    for (int thread = 1; thread < call.parts; ++thread) {
+        if (!exists[thread] && !exists[thread].exchange(true)) startHelper(thread);
+    }
+    task.call = &call;
+    task.unfinished = call.parts;
+    task.parts = ~uint64_t{0} >> (mostThreads - call.parts);
+    ++published;
+    for (int helper = 1; helper < call.parts; ++helper) published.notify_one();
+    task.work(0);
+    while (const int left = task.unfinished) waitWhile(task.unfinished, left);
+    task.hasCaller = false;
+
+    vmkmStatusCode status = vmkmOk;
+    unsigned raised = 0;
+    for (const Call::Result& result : call.results) {
+        if (status == vmkmOk) status = result.status;
+        raised |= result.raised;
+    }
+    _mm_setcsr(call.mode | raised);
+    return status;
 }
 
 }  // namespace
 
 vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
-    const int32_t available = workersAreGone ? 1 : ownGetNumThreads();
-    if (group == independent && count / 64 >= available) group = 8;  // kernels are faster with all lanes filled
+    const auto alone = [&] { return slice(context, 0, count, scratch.callers); };
+    const int threads = std::min(ownGetNumThreads(), mostThreads);
+    if (group == independent && count / 64 >= threads) group = 8;  // kernels are faster with all lanes filled
     const int64_t groups = (int64_t{count} + group - 1) / group;
-    const Caller caller;
-    const double onOneThread = 1e-9 * static_cast<double>(nanoseconds);
-    const auto useful = static_cast<int32_t>(std::min({double(available) / caller.present, double(groups), onOneThread / leastPerThread}));
-    if (useful <= 1) return slice(context, 0, count, scratch.callers);
-    experience.begin(omp_get_wtime());
-    const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
-    std::unique_ptr<char, decltype(&std::free)> blocks(nullptr, &std::free);
-    const bool pays = experience.threadsPay(onOneThread - onOneThread / useful);
-    if (pays && bytes) blocks.reset(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * useful)));
-    if (!pays || (bytes && !blocks)) {
-        const vmkmStatusCode status = slice(context, 0, count, scratch.callers);
-        experience.workedAlone(omp_get_wtime());
-        return status;
-    }
+    const auto parts = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastPart}));
+    if (parts <= 1) return alone();
 
-    struct Failure {
-        int64_t first = INT64_MAX;
-        vmkmStatusCode status = vmkmOk;
-    } failure;
-    unsigned raised = 0;  // flags, by any thread
-    double ownShare = 0;
-    int team = 1;
-    const unsigned callersMode = _mm_getcsr();  // rounding and flush-to-zero; the OpenMP runtime does not carry them over
-#pragma omp parallel num_threads(useful)
-    {
-        const unsigned ownMode = _mm_getcsr();
-        _mm_setcsr(callersMode);
-        const int64_t threads = omp_get_num_threads(), thread = omp_get_thread_num();  // no more than groups: each has some
-        const int64_t first = groups * thread / threads * group;
-        const int64_t end = std::min<int64_t>(count, groups * (thread + 1) / threads * group);
-        const double begin = thread ? 0 : omp_get_wtime();
-        void* const ownScratch = blocks.get() + thread * bytes;
-        if (const auto status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), ownScratch)) {
-#pragma omp critical
-            if (first < failure.first) failure = {first, status};
-        }
-        if (!thread) ownShare = omp_get_wtime() - begin, team = omp_get_num_threads();
-#pragma omp atomic
-        raised |= _mm_getcsr() & _MM_EXCEPT_MASK;
-        _mm_setcsr(ownMode);
+    const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
+    const std::unique_ptr<char, decltype(&std::free)> memory(static_cast<char*>(std::aligned_alloc(cacheLine, bytes * parts)), &std::free);
+    if (!memory) return alone();
+    Call call{slice, context, count, group, parts, memory.get(), bytes, _mm_getcsr()};
+    for (Task& task : tasks) {
+        if (!task.hasCaller.exchange(true)) return completeTogether(task, call);
     }
-    _mm_setcsr(callersMode | raised);
-    experience.sharedWork(ownShare, team, omp_get_wtime());
-    return failure.status;
+    return alone();
 }
 
 }  // namespace vmkm
