@@ -2,24 +2,12 @@
 #include "arithmetic/in_registers.h"
 #include "move/copying.h"
 
-// Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
-// Source and destination do not overlap.
+// Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// Whether `work` bytes are too many for a cache, by default a usual one, that also holds other things; a size of 0 is not known.
-inline bool exceeds(std::ptrdiff_t work, int32_t cacheBytes = 32 << 20) { return cacheBytes > 0 && work > cacheBytes - cacheBytes / 4; }
-
-// Asked for each large matrix: whether its transpose bypasses the caches.
-using Streamed = bool(Shape);
-template <bool answer> bool always(Shape) { return answer; }
-
-// `shape` is that of the source. Compiled in transpose.cpp.
+// `shape` is that of the source. Results that no cache holds had better be written past them. Compiled in transpose.cpp.
 template <class Source, class Target>
-void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed);
-template <class Source, class Target> void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count) {
-    const bool large = exceeds(2 * sizeof(typename Target::Element) * shape.elements() * count);
-    transposeMatrices(src, dst, shape, count, large ? always<true> : always<false>);
-}
+void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
 // A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives so many elements of
 // row i of the source, from element j on, and `put(i, j, elements)` stores them in the result.
