@@ -29,8 +29,7 @@ template <std::size_t length> Additions(const char (&)[length]) -> Additions<len
 
 // The sum of `terms` in that order: a list, or a function that forms each term where it is added. A term is a number, or a vector that
 // holds the same term of several sums.
-template <Additions order, std::size_t begin = 0, std::size_t end = order.end(), class Terms>
-[[gnu::always_inline]] inline auto sum(const Terms& terms) {
+template <Additions order, std::size_t begin = 0, std::size_t end = order.end(), class Terms> auto sum(const Terms& terms) {
     constexpr std::size_t last = order.operandBefore(end);
     if constexpr (last == begin + 1 && order.text[begin] == '-') return -sum<order, last, end>(terms);
     else if constexpr (last != begin) {  // left + last, additions of equal rank from left to right

@@ -9,7 +9,7 @@ namespace vmkm {
 template <int n> using Constant = std::integral_constant<int, n>;
 
 // Calls use(Constant<n>{}) if n is from first to last. Returns its result, or true if it has none; for any other n, a value that is false.
-template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto withConstant(int n, const Use& use) {
+template <int first, int last, class Use> constexpr auto withConstant(int n, const Use& use) {
     using Result = decltype(use(Constant<first>{}));
     if (n != first) {
         if constexpr (first < last) return withConstant<first + 1, last>(n, use);
@@ -20,19 +20,19 @@ template <int first, int last, class Use> [[gnu::always_inline]] constexpr auto 
 }
 
 // Calls use(Constant<0>{}), use(Constant<1>{}) ... use(Constant<n - 1>{}).
-template <int n, class Use> [[gnu::always_inline]] constexpr void forEachConstant(const Use& use) {
-    [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) { (use(Constant<i>{}), ...); }
+template <int n, class Use> constexpr void forEachConstant(const Use& use) {
+    [&]<int... i>(std::integer_sequence<int, i...>) { (use(Constant<i>{}), ...); }
     (std::make_integer_sequence<int, n>{});
 }
 
 // The array of entry(Constant<0>{}), entry(Constant<1>{}) ... entry(Constant<n - 1>{}).
-template <int n, class Entry> [[gnu::always_inline]] constexpr auto tableOf(const Entry& entry) {
+template <int n, class Entry> constexpr auto tableOf(const Entry& entry) {
     const auto all = [&]<int... i>(std::integer_sequence<int, i...>) { return std::array{entry(Constant<i>{})...}; };
     return all(std::make_integer_sequence<int, n>{});
 }
 
 // Calls use(0) ... use(n - 1), with constants if n is one.
-template <class Number, class Use> [[gnu::always_inline]] inline void forEachBelow(Number n, const Use& use) {
+template <class Number, class Use> void forEachBelow(Number n, const Use& use) {
     if constexpr (requires { Number::value; }) forEachConstant<Number::value>(use);
     else
         for (int i = 0; i < n; ++i) use(i);

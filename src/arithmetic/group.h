@@ -15,7 +15,7 @@ template <int lanes> using Group = std::array<std::ptrdiff_t, lanes>;  // member
 
 // Members 0 to count - 1. Where fewer are left than a group has lanes, the last one takes the other lanes: it is computed and stored more
 // than once, each time the same.
-template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptrdiff_t count) {
+template <int lanes> Group<lanes> groupOf(std::ptrdiff_t count) {
     Group<lanes> group;
     for (int l = 0; l < lanes; ++l) group[l] = std::min<std::ptrdiff_t>(l, count - 1);
     return group;
@@ -23,7 +23,7 @@ template <int lanes> [[gnu::always_inline]] inline Group<lanes> groupOf(std::ptr
 
 // Calls `step(first, group)` for all members, in groups. Where steps return a status, that of the first member of their group that fails,
 // the result is the first of these: a failure ends nothing.
-template <int lanes, class Step> [[gnu::always_inline]] inline auto inGroups(std::ptrdiff_t count, const Step& step) {
+template <int lanes, class Step> auto inGroups(std::ptrdiff_t count, const Step& step) {
     constexpr bool mayFail = !std::is_void_v<decltype(step(0, Group<lanes>{}))>;
     vmkmStatusCode failure = vmkmOk;
     Group<lanes> group;
@@ -64,7 +64,7 @@ template <class T, std::size_t count> struct PerElementGroupView {
 };
 
 template <Elements elements = Elements::strided, class View, std::size_t lanes>
-[[gnu::always_inline]] inline auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
+auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
     if constexpr (requires { one.elements; }) {
         PerElementGroupView<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
@@ -80,7 +80,7 @@ template <Elements elements = Elements::strided, class View, std::size_t lanes>
 
 // The first n elements of a row: each of all members in one Real. The row is a number, or a function of the member; n is a constant, or a
 // number.
-template <class Row> [[gnu::always_inline]] inline std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
+template <class Row> std::ptrdiff_t rowOf([[maybe_unused]] int member, const Row& row) {
     if constexpr (requires { row(member); }) return row(member);
     else return row;
 }
@@ -90,7 +90,7 @@ template <class T, int lanes> struct AdjacentPlaces {
 
     T* operator()(int l, std::ptrdiff_t j) const { return first[l] + j; }
 };
-template <class Members, class Row> [[gnu::always_inline]] inline auto placesOf(const Members& members, const Row& row) {
+template <class Members, class Row> auto placesOf(const Members& members, const Row& row) {
     if constexpr (Members::elements == Elements::adjacent) {
         AdjacentPlaces<std::remove_pointer_t<decltype(members[0].at(0, 0))>, Members::lanes> places;
         for (int l = 0; l < Members::lanes; ++l) places.first[l] = inOwnRegister(members[l].at(rowOf(l, row), 0));
@@ -99,7 +99,7 @@ template <class Members, class Row> [[gnu::always_inline]] inline auto placesOf(
         return [&members, row](int l, std::ptrdiff_t j) { return members[l].at(rowOf(l, row), j); };
     }
 }
-template <int n, Elements elements, class Real, class Place> [[gnu::always_inline]] inline void loadFrom(Real* values, const Place& place) {
+template <int n, Elements elements, class Real, class Place> void loadFrom(Real* values, const Place& place) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     if constexpr (lanes > fullLanes<T>) {
@@ -112,8 +112,7 @@ template <int n, Elements elements, class Real, class Place> [[gnu::always_inlin
         load<n, lanes, T>(values, place);
     }
 }
-template <int n, Elements elements, class Real, class Place>
-[[gnu::always_inline]] inline void storeTo(const Real* values, const Place& place) {
+template <int n, Elements elements, class Real, class Place> void storeTo(const Real* values, const Place& place) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     if constexpr (lanes > fullLanes<T>) {
@@ -129,47 +128,43 @@ template <int n, Elements elements, class Real, class Place>
     }
 }
 // Calls use.operator()<columns>(j) for blocks of the columns 0 to n - 1.
-template <int width, class Use> [[gnu::always_inline]] inline void inBlocks(std::ptrdiff_t n, const Use& use) {
+template <int width, class Use> void inBlocks(std::ptrdiff_t n, const Use& use) {
     std::ptrdiff_t j = 0;
     for (; j + width <= n; j += width) use.template operator()<width>(j);
     for (; j < n; ++j) use.template operator()<1>(j);
 }
 
-template <int n, class Real, class Members, class Row>
-[[gnu::always_inline]] inline void loadRow(Real* values, const Members& from, const Row& row) {
+template <int n, class Real, class Members, class Row> void loadRow(Real* values, const Members& from, const Row& row) {
     loadFrom<n, Members::elements>(values, placesOf(from, row));
 }
-template <int n, class Real, class Members, class Row>
-[[gnu::always_inline]] inline void storeRow(const Real* values, const Members& to, const Row& row) {
+template <int n, class Real, class Members, class Row> void storeRow(const Real* values, const Members& to, const Row& row) {
     storeTo<n, Members::elements>(values, placesOf(to, row));
 }
 // The numbers may lie anywhere: values[j] is one of them.
 template <class Number, class Values, class Members, class Row>
-[[gnu::always_inline]] inline void loadRow(const Values& values, const Members& from, const Row& row, Number n) {
+void loadRow(const Values& values, const Members& from, const Row& row, Number n) {
     if constexpr (requires { Number::value; }) return loadRow<Number::value>(values, from, row);
     else {
         using Real = RealOf<typename Members::Element, Members::lanes>;
         const auto place = placesOf(from, row);
-        inBlocks<fullLanes<NumberOf<Real>>>(
-            n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                Real block[width];
-                loadFrom<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
-                for (int j = 0; j < width; ++j) values[first + j] = block[j];
-            });
+        inBlocks<fullLanes<NumberOf<Real>>>(n, [&]<int width>(std::ptrdiff_t first) {
+            Real block[width];
+            loadFrom<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+            for (int j = 0; j < width; ++j) values[first + j] = block[j];
+        });
     }
 }
 template <class Number, class Values, class Members, class Row>
-[[gnu::always_inline]] inline void storeRow(const Values& values, const Members& to, const Row& row, Number n) {
+void storeRow(const Values& values, const Members& to, const Row& row, Number n) {
     if constexpr (requires { Number::value; }) return storeRow<Number::value>(values, to, row);
     else {
         using Real = RealOf<typename Members::Element, Members::lanes>;
         const auto place = placesOf(to, row);
-        inBlocks<fullLanes<NumberOf<Real>>>(
-            n, [&]<int width>(std::ptrdiff_t first) __attribute__((always_inline)) {
-                Real block[width];
-                for (int j = 0; j < width; ++j) block[j] = values[first + j];
-                storeTo<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
-            });
+        inBlocks<fullLanes<NumberOf<Real>>>(n, [&]<int width>(std::ptrdiff_t first) {
+            Real block[width];
+            for (int j = 0; j < width; ++j) block[j] = values[first + j];
+            storeTo<width, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+        });
     }
 }
 

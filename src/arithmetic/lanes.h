@@ -19,36 +19,36 @@ using RealOf = std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > ful
 // ---- Whole registers ----
 
 // A value that begins at any address.
-template <class Value, class T> [[gnu::always_inline]] inline Value loadWhole(const T* first) {
+template <class Value, class T> Value loadWhole(const T* first) {
     struct [[gnu::packed, gnu::may_alias]] Anywhere {  // as `load` does it; here, GCC makes better code of this form
         Value value;
     };
     return reinterpret_cast<const Anywhere*>(first)->value;
 }
-template <class T, class Value> [[gnu::always_inline]] inline void storeWhole(T* first, const Value& value) {
+template <class T, class Value> void storeWhole(T* first, const Value& value) {
     std::memcpy(static_cast<void*>(first), &value, sizeof value);
 }
 
 // As many registers as they have lanes: lanes and registers exchanged.
-[[gnu::always_inline]] inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
-template <class Pair> [[gnu::always_inline]] inline void transpose(Pair* v) {
+inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
+template <class Pair> void transpose(Pair* v) {
     const Pair first = __builtin_shufflevector(v[0], v[1], 0, 2);
     v[1] = __builtin_shufflevector(v[0], v[1], 1, 3);
     v[0] = first;
 }
 
 // As integers, the lanes are shuffled into another register: no copy is needed to keep them.
-template <int... lane> [[gnu::always_inline]] inline Vector<float, 4> pick(Vector<float, 4> v) {
+template <int... lane> Vector<float, 4> pick(Vector<float, 4> v) {
     return Vector<float, 4>(__builtin_shuffle(Vector<int, 4>(v), Vector<int, 4>{lane...}));
 }
 
 // ---- Elements that lie anywhere: element j of lane l is at `at(l, j)` ----
 
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void load(RealOf<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> void load(RealOf<T, lanes>* elements, const At& at) {
     const auto all = [&]<int... lane>(int j, std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{load(at(lane, j))...}; };
     for (int j = 0; j < n; ++j) elements[j] = all(j, std::make_integer_sequence<int, lanes>{});
 }
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void store(const RealOf<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> void store(const RealOf<T, lanes>* elements, const At& at) {
     for (int j = 0; j < n; ++j)
         if constexpr (lanes == 1) store(at(0, j), elements[j]);
         else
@@ -66,7 +66,7 @@ inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
     return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
 }
 // Register r of a block.
-template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inline RealOf<T, lanes> loadOfBlock(int r, const At& at) {
+template <int columns, int lanes, class T, class At> RealOf<T, lanes> loadOfBlock(int r, const At& at) {
     if constexpr (columns == lanes) return loadWhole<RealOf<T, lanes>>(at(r));
     else if constexpr (columns == 2) return twoAndTwo(at(2 * r), at(2 * r + 1));
     else {
@@ -74,7 +74,7 @@ template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inli
         return column(std::make_integer_sequence<int, lanes>{});
     }
 }
-template <int columns, class Register> [[gnu::always_inline]] inline void partBlock(Register* block) {
+template <int columns, class Register> void partBlock(Register* block) {
     if constexpr (columns == 1) return;
     else if constexpr (sizeof *block == columns * sizeof block[0][0]) transpose(block);
     else {
@@ -84,15 +84,14 @@ template <int columns, class Register> [[gnu::always_inline]] inline void partBl
     }
 }
 
-template <int n, int lanes, class T, class At> [[gnu::always_inline]] inline void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
     constexpr int columns = blockOf<lanes>(n);
     for (int r = 0; r < columns; ++r) elements[r] = loadOfBlock<columns, lanes, T>(r, at);
     partBlock<columns>(elements);
     if constexpr (n > columns) loadAdjacent<n - columns, lanes, T>(elements + columns, [&](int l) { return at(l) + columns; });
 }
 
-template <int n, int lanes, class T, class At>
-[[gnu::always_inline]] inline void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
     constexpr int columns = blockOf<lanes>(n);
     if constexpr (columns == 1) {
         store<n, lanes, T>(elements, [&](int l, int j) { return at(l) + j; });
@@ -115,9 +114,9 @@ template <int n, int lanes, class T, class At>
 // ---- Rows without gaps between them ----
 
 // Column j of as many rows as a register has lanes, in two reads and a shuffle; of floats, up to three in a row.
-template <int width, class Rows> [[gnu::always_inline]] inline auto columnOf(const Rows& rows, int j) {
+template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
-    const auto from = [=](int e) __attribute__((always_inline)) {
+    const auto from = [=](int e) {
         auto whole = loadWhole<Vector<T, fullLanes<T>>>(rows + e);
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again
         return whole;

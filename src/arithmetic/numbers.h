@@ -46,7 +46,7 @@ template <class V> struct Twice {
 template <class T> using Several = Twice<Vector<T, fullLanes<T>>>;
 
 // The number of one object.
-template <class Real> [[gnu::always_inline]] inline auto numberOf(int object, const Real& x) {
+template <class Real> auto numberOf(int object, const Real& x) {
     if constexpr (requires { x.a; }) {
         constexpr int half = sizeof x.a / sizeof x.a[0];
         return object < half ? x.a[object] : x.b[object - half];
@@ -58,7 +58,7 @@ template <class Real> constexpr int lanesOf = sizeof(Real) / sizeof(NumberOf<Rea
 template <class Real> using Mask = decltype(Real{} < Real{});
 template <class Real> constexpr NumberOf<Real> epsilon = std::numeric_limits<NumberOf<Real>>::epsilon();
 
-template <class Real> [[gnu::always_inline]] inline Real forAll(NumberOf<Real> x) {
+template <class Real> Real forAll(NumberOf<Real> x) {
     if constexpr (lanesOf<Real> == 1 || requires { Real{}.a; }) return x;
     else return filled(x);
 }

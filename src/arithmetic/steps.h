@@ -27,12 +27,11 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
 // Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
-template <class T, int step, int partials, bool mostlyShort = false> struct SteppedSum {
-    template <class Term>
-    [[gnu::always_inline]] auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
+template <class T, int step, int partials> struct SteppedSum {
+    template <class Term> auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
-        if (mostlyShort ? __builtin_expect(count >= step, false) : count >= step) {  // GCC prepares a likely loop for nothing
+        if (count >= step) {
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
@@ -42,14 +41,14 @@ template <class T, int step, int partials, bool mostlyShort = false> struct Step
         return total;
     }
 };
-template <class T, Stepping by, bool mostlyShort = false> inline constexpr SteppedSum<T, by.step, by.partials, mostlyShort> sumIn;
+template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
 // The same of n terms, a constant: what the order makes of them needs no loop. The terms are formed one partial sum after the other, which
 // needs fewer registers.
-template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline auto sumOfKnown(const Term& term) {
+template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& term) {
     using Value = decltype(term(0));
     constexpr int whole = by.step ? n / by.step * by.step : 0, partials = whole ? by.partials : 1;
-    const auto partial = [&](int l) __attribute__((always_inline)) {
+    const auto partial = [&](int l) {
         // +0 changes nothing in a product that is the right operand of its first addition.
         Value sum = whole == partials && partials < 8 && l && l >= partials / 2 ? term(l) : Value{} + term(l);
         for (int k = l + partials; k < whole; k += partials) sum = sum + term(k);
@@ -60,23 +59,12 @@ template <class T, Stepping by, int n, class Term> [[gnu::always_inline]] inline
     return total;
 }
 
-// The same of one object, or of several side by side: then the partial sums are formed one after the other, which needs fewer registers.
-template <Stepping by, class Real, class Term>
-[[gnu::always_inline]] inline Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
-    if constexpr (lanesOf<Real> == 1) return sumIn<Real, by, true>(count, term, start);
-    const std::ptrdiff_t whole = count - count % by.step;
-    const auto partial = [&](int l) __attribute__((always_inline)) {
-        Real sum = l ? Real{} : start;
-        for (std::ptrdiff_t k = l; k < whole; k += by.partials) sum = sum + term(k);
-        return sum;
-    };
-    Real total = whole ? sum<additionsOfPartials<NumberOf<Real>, by.partials>()>(partial) : start;
-    for (std::ptrdiff_t k = whole; k < count; ++k) total = total + term(k);
-    return total;
+template <Stepping by, class Real, class Term> Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
+    return sumIn<NumberOf<Real>, by>(count, term, start);
 }
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
-template <class T, class Use> [[gnu::always_inline]] inline void withSum(Stepping by, const Use& use) {
+template <class T, class Use> void withSum(Stepping by, const Use& use) {
     constexpr int lanes = 16 / sizeof(T);
     const auto in = [&]<int step, int partials>() { use(SteppedSum<T, step, partials>{}); };
     if (by == Stepping{lanes, lanes}) in.template operator()<lanes, lanes>();

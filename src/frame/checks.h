@@ -26,45 +26,43 @@ template <class Operand> bool isNull(const Operand& o) {
     else if constexpr (requires { o.base; }) return !o.base;
     else return false;
 }
-// 0 if the bytes are a whole number of elements, `least` or more. Those of several operands are joined by |, without a jump.
-template <class Operand> int64_t flaws(int64_t bytes, int least) {
-    return (INT32_MIN | (elementSize<Operand> - 1)) & (bytes - elementSize<Operand> * least);
+// Whether bytes that are a distance are not `least` whole elements or more.
+template <class Operand> bool isWrong(int64_t bytes, int least) {
+    return bytes < least * elementSize<Operand> || bytes % elementSize<Operand> != 0;
 }
-template <class Operand> int64_t badOffset(const Operand& o) {
-    if constexpr (requires { o.offset; }) return flaws<Operand>(o.offset, 0);
-    else return 0;
+template <class Operand> bool hasBadOffset(const Operand& o) {
+    if constexpr (requires { o.offset; }) return isWrong<Operand>(o.offset, 0);
+    else return false;
 }
-template <class Operand> int64_t badObjStride(const Operand& o) {
-    if constexpr (requires { o.objStride; }) return flaws<Operand>(o.objStride, 1);
-    else return 0;
+template <class Operand> bool hasBadObjStride(const Operand& o) {
+    if constexpr (requires { o.objStride; }) return isWrong<Operand>(o.objStride, 1);
+    else return false;
 }
-template <class Operand> int64_t badInnerStride(const Operand& o) {
-    if constexpr (requires { o.rowStride; }) return flaws<Operand>(o.rowStride, 1) | flaws<Operand>(o.elemStride, 1);
-    else if constexpr (requires { o.elemStride; }) return flaws<Operand>(o.elemStride, 1);
-    else return 0;
+template <class Operand> bool hasBadInnerStride(const Operand& o) {
+    if constexpr (requires { o.rowStride; }) return isWrong<Operand>(o.rowStride, 1) || isWrong<Operand>(o.elemStride, 1);
+    else if constexpr (requires { o.elemStride; }) return isWrong<Operand>(o.elemStride, 1);
+    else return false;
 }
 
-template <Check check, class... Operands>
-[[gnu::always_inline]] inline vmkmStatusCode failure([[maybe_unused]] Sizes given, const Operands&... o) {
+template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]] Sizes given, const Operands&... o) {
     using enum Check;
     if constexpr (check == nulls) return (isNull(o) || ...) ? vmkmErrNullPointer : vmkmOk;
     if constexpr (check == sizes) return given.positive ? vmkmOk : vmkmErrSizeNotPositive;
     if constexpr (check == counts) return given.count > 0 ? vmkmOk : vmkmErrCountNotPositive;
     if constexpr (check == shapes) return given.fit ? vmkmOk : vmkmErrShapeMismatch;
-    if constexpr (check == offsets) return (0 | ... | badOffset(o)) ? vmkmErrBadOffset : vmkmOk;
-    if constexpr (check == strides) return (0 | ... | badObjStride(o)) | (0 | ... | badInnerStride(o)) ? vmkmErrBadStride : vmkmOk;
-    if constexpr (check == innerStrides) return (0 | ... | badInnerStride(o)) ? vmkmErrBadStride : vmkmOk;
-    if constexpr (check == objStridesOfMany) return given.count > 1 && (0 | ... | badObjStride(o)) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == offsets) return (hasBadOffset(o) || ...) ? vmkmErrBadOffset : vmkmOk;
+    if constexpr (check == strides) return (hasBadObjStride(o) || ...) || (hasBadInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == innerStrides) return (hasBadInnerStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
+    if constexpr (check == objStridesOfMany) return given.count > 1 && (hasBadObjStride(o) || ...) ? vmkmErrBadStride : vmkmOk;
 }
 
 }  // namespace checks
 
 // An order of checks as a value; `failure` gives the status of the first that fails, or vmkmOk.
 template <Check... order> struct Checks {
-    template <class... Operands> [[gnu::always_inline]] static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
+    template <class... Operands> static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
         vmkmStatusCode status = vmkmOk;
-        const auto fails = [&](vmkmStatusCode next) { return __builtin_expect((status = next) != vmkmOk, false); };
-        (void)(fails(checks::failure<order>(given, operands...)) || ...);
+        (void)((status = checks::failure<order>(given, operands...)) || ...);
         return status;
     }
 };

@@ -34,50 +34,42 @@ struct Work {
     bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 100'000); }
 };
 
-// What a kernel returns: a status, or nothing. For success GCC would else keep that of the checks, in a register that it has to save.
-template <class Kernel, class... Arguments>
-[[gnu::always_inline]] inline vmkmStatusCode completed(const Kernel& kernel, const Arguments&... arguments) {
-    if constexpr (std::is_void_v<decltype(kernel(arguments...))>) return kernel(arguments...), inOwnRegister<vmkmStatusCode>(vmkmOk);
-    else return kernel(arguments...);
+template <class Kernel, class... Arguments> vmkmStatusCode statusOf(const Kernel& kernel, const Arguments&... arguments) {
+    if constexpr (std::is_void_v<decltype(kernel(arguments...))>) {
+        kernel(arguments...);
+        return vmkmOk;
+    } else {
+        return kernel(arguments...);
+    }
 }
 
+// The kernel for a slice: one function, whether it is the whole array or one of several.
 template <class Kernel, class... Views>
-[[gnu::noinline, gnu::cold]] vmkmStatusCode spreadMembers(int32_t count, Work work, Scratch scratch, Kernel kernel, const Views&... views) {
-    const auto slice = [&](int32_t first, int32_t objects, void* memory) {
-        return completed(kernel, objects, memory, views.from(first)...);
-    };
-    return spread(count, work.group, work.nanoseconds, scratch, slice);
+[[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t objects, void* memory, const Views&... views) {
+    return statusOf(kernel, objects, memory, views...);
 }
 
 // Calls kernel(objects, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
 // the first member of the slice; a single object is the same for all. Of a function of single objects, `objects` is a constant. Returns the
 // status of the first member that fails.
 template <class Many, class Kernel, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel,
-                                                      const Views&... views) {
-    if constexpr (std::is_same_v<Many, Once>) return completed(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
-    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views...);
-    else return completed(kernel, many.objects, scratch.callers, views...);
+vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel, const Views&... views) {
+    if constexpr (std::is_same_v<Many, Once>) {
+        return statusOf(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
+    } else {
+        if (!work.isLarge(adjacent)) return runSlice(kernel, many.objects, scratch.callers, views...);
+        return spread(many.objects, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t objects, void* memory) {
+            return runSlice(kernel, objects, memory, views.from(first)...);
+        });
+    }
 }
 
 // The same for a kernel.operator()<elements>, which is compiled for each way in which the elements may lie.
 template <class T, class Many, class Kernel, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode forMembers(Many many, const Work& work, Scratch scratch, const Kernel& kernel,
-                                                        const Views&... views) {
-    const auto run = [&]<Elements elements>() __attribute__((always_inline)) {
-        constexpr bool adjacent = elements == Elements::adjacent;
-        if constexpr (std::is_same_v<Many, Once>) {
-            const auto known = [&](const auto&... arguments) __attribute__((always_inline)) {
-                return kernel.template operator()<elements>(arguments...);
-            };
-            return inSlices(many, work, adjacent, scratch, known, views...);
-        } else {
-            // One function with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
-            const auto known = [kernel](int32_t objects, void* memory, const Views&... views) __attribute__((noinline, flatten)) {
-                return kernel.template operator()<elements>(objects, memory, views...);
-            };
-            return inSlices(many, work, adjacent, scratch, known, views...);
-        }
+vmkmStatusCode forMembers(Many many, const Work& work, Scratch scratch, const Kernel& kernel, const Views&... views) {
+    const auto run = [&]<Elements elements>() {
+        const auto known = [kernel](const auto&... arguments) { return kernel.template operator()<elements>(arguments...); };
+        return inSlices(many, work, elements == Elements::adjacent, scratch, known, views...);
     };
     return withElements<T>(run, views...);
 }

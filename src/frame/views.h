@@ -14,7 +14,7 @@ template <class T> T* shifted(T* p, std::ptrdiff_t bytes) {
 }
 
 // Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
-template <class Address> [[gnu::always_inline]] inline Address inOwnRegister(Address address) {
+template <class Address> Address inOwnRegister(Address address) {
     asm("" : "+r"(address));
     return address;
 }
@@ -64,7 +64,7 @@ template <class T> struct PerObjectView {
 };
 
 // The same array, whose members GCC knows to be a step apart, not none: that makes loops over a list up to 1.2 times faster.
-template <class View> [[gnu::always_inline]] inline View asArray(View view) {
+template <class View> View asArray(View view) {
     if constexpr (requires { view.objStep; }) view.objStep = 1;
     return view;
 }
@@ -90,7 +90,7 @@ template <class T> struct PerElementView {
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
-template <class T> [[gnu::always_inline]] inline PerObjectView<T> perObjectView(const StandardView<T>& single) {
+template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
 }
 template <class T> PerElementView<T> scattered(const PerElementView<T>& view) { return view; }
@@ -112,8 +112,7 @@ template <class T, class... Operands> bool areAdjacent(const Operands&... operan
 
 // How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
 enum class Elements { adjacent, strided, perElement };
-template <class T, class Use, class... Operands>
-[[gnu::always_inline]] inline auto withElements(const Use& use, const Operands&... operands) {
+template <class T, class Use, class... Operands> auto withElements(const Use& use, const Operands&... operands) {
     if constexpr (!(requires { operands.elemStride; } && ...)) return use.template operator()<Elements::perElement>();
     else if (areAdjacent<T>(operands...)) return use.template operator()<Elements::adjacent>();
     else return use.template operator()<Elements::strided>();

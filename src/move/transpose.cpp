@@ -39,7 +39,7 @@ template <class T> auto streamingTo(const Matrix<T>& matrix) {
 }
 
 // In strips of rows, so that the nearest cache holds the lines of source and destination until all of their elements are used.
-template <class T> void transposeLarge(const Matrix<const T>& src, const Matrix<T>& dst, Shape shape, bool pastCaches) {
+template <class T> [[gnu::noinline]] void transposeLarge(const Matrix<const T>& src, const Matrix<T>& dst, Shape shape, bool pastCaches) {
     const Shape strip{shape.width, std::min(shape.height, 32)};
     for (std::ptrdiff_t top = 0; top < shape.height; top += strip.height) {
         const std::ptrdiff_t first = std::min<std::ptrdiff_t>(top, shape.height - strip.height);  // the last one reaches back over others
@@ -51,7 +51,7 @@ template <class T> void transposeLarge(const Matrix<const T>& src, const Matrix<
 }
 
 template <class Source, class Target>
-void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+[[gnu::noinline]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
     const auto small = [&](auto width) {
         return withConstant<2, 6>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
     };
