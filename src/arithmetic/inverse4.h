@@ -16,10 +16,13 @@ inline RowPairs inPairs(const Vector<float, 4> (&row)[4]) {
     RowPairs m;
     const auto pair = [](__m128 a, __m128 b, Vector<double, 2>(&elements)[4]) {
         const __m128 first = _mm_unpacklo_ps(a, b), last = _mm_unpackhi_ps(a, b);
-        elements[0] = _mm_cvtps_pd(first), elements[1] = _mm_cvtps_pd(_mm_movehl_ps(first, first));
-        elements[2] = _mm_cvtps_pd(last), elements[3] = _mm_cvtps_pd(_mm_movehl_ps(last, last));
+        elements[0] = _mm_cvtps_pd(first);
+        elements[1] = _mm_cvtps_pd(_mm_movehl_ps(first, first));
+        elements[2] = _mm_cvtps_pd(last);
+        elements[3] = _mm_cvtps_pd(_mm_movehl_ps(last, last));
     };
-    pair(row[0], row[2], m.even), pair(row[1], row[3], m.odd);
+    pair(row[0], row[2], m.even);
+    pair(row[1], row[3], m.odd);
     return m;
 }
 
@@ -45,7 +48,8 @@ public:
             }
         const Two a = minor[0][1] * opposite[2][3], b = minor[0][2] * opposite[1][3], c = minor[0][3] * opposite[1][2];
         const Two sum = a - b + c, sizes = vmkm::magnitude(a) + vmkm::magnitude(b) + vmkm::magnitude(c);
-        value = sum[0] + sum[1], magnitude = sizes[0] + sizes[1];
+        value = sum[0] + sum[1];
+        magnitude = sizes[0] + sizes[1];
     }
     // Of a matrix in single precision. A determinant that is a NaN is no rounding error.
     bool isRoundingError() const { return std::abs(value) <= magnitude * 0x1p-50; }

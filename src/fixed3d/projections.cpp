@@ -40,12 +40,13 @@ class WayBack {
     bool exists;
 
     static RowPairs product(const RowPairs& a, const Matrix4& b) {
-        const auto columns = [&](const Vector<double, 2>(&rows)[4], Vector<double, 2>(&result)[4]) {
+        const auto columns = [&](const Two(&rows)[4], Two(&result)[4]) {
             for (int j = 0; j < 4; ++j)
                 result[j] = rows[0] * double{b[0][j]} + rows[1] * double{b[1][j]} + rows[2] * double{b[2][j]} + rows[3] * double{b[3][j]};
         };
         RowPairs all;
-        columns(a.even, all.even), columns(a.odd, all.odd);
+        columns(a.even, all.even);
+        columns(a.odd, all.odd);
         return all;
     }
 
@@ -66,7 +67,9 @@ public:
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int h = 0; h < 2; ++h) {
             const auto inverse = [&](int i) { return Two{cofactors.even[i][h], cofactors.odd[i][h]}; };
-            back[0][h] = x * inverse(0), back[1][h] = y * inverse(1), back[2][h] = z * inverse(2);
+            back[0][h] = x * inverse(0);
+            back[1][h] = y * inverse(1);
+            back[2][h] = z * inverse(2);
             back[3][h] = inverse(3) - inverse(0) + inverse(1) - double{viewport.minZ} * back[2][h];
         }
     }

@@ -93,11 +93,11 @@ template <auto function> struct Storing;
 template <class Value, class... Sources, Value (*function)(Sources...)> struct Storing<function> {
     template <class Source> using Argument = std::conditional_t<std::is_same_v<Source, float>, float, From<Source>>;
 
-    [[gnu::flatten]] static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
+    static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
         dst = function(sources...);
         return vmkmOk;
     }
-    [[gnu::flatten]] static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }
+    static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }
     static constexpr auto implementation = [] {
         if constexpr ((std::is_same_v<Sources, float> && ...)) return &before;
         else return &behind;
