@@ -29,6 +29,7 @@ template <int width, int height, class Source, class Target>
     }
 }
 
+// Past the caches.
 template <class T> auto streamingTo(const Matrix<T>& matrix) {
     return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) {
         const auto halves = reinterpret_cast<Vector<long long, 2>>(elements);  // whole registers would have to be aligned

@@ -5,12 +5,12 @@
 // Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// `shape` is that of the source. Results that no cache holds had better be written past them. Compiled in transpose.cpp.
+// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
-// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives so many elements of
-// row i of the source, from element j on, and `put(i, j, elements)` stores them in the result.
+// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives a register with the
+// elements of row i of the source from column j on, and `put(i, j, elements)` stores one in the result.
 template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
     constexpr std::ptrdiff_t side = fullLanes<T>;
     for (std::ptrdiff_t column = 0; column < shape.width; column += side)
