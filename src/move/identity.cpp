@@ -12,7 +12,7 @@ using ChecksOf =
                        Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>>;
 
 // Small identity matrices without gaps, by width: what an array gets is copied from here.
-constexpr int32_t small = 8;
+constexpr int32_t small = 6;
 template <class T>
 constexpr auto units = [] {
     std::array<std::array<T, small * small>, small + 1> units{};
@@ -31,15 +31,18 @@ template <Elements elements, class M, class Length> void clearRow(const M& matri
     }
 }
 
-// `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next.
+// `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next. Without gaps, all rows
+// are cleared at once.
 template <Elements elements, class View, class Width>
 [[gnu::noinline]] void loadRows(const View& target, Width width, int32_t height, std::ptrdiff_t count) {
     using T = typename View::Element;
     const View dst = target;  // a copy stays in registers: a store might change what a reference refers to
+    const bool atOnce = elements == Elements::adjacent && isGapless(dst, {width, height});
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto matrix = dst.member(k);
+        if (atOnce) clearRow<elements>(matrix, 0, std::ptrdiff_t{width} * height);
         for (int32_t i = 0; i < height; ++i) {
-            clearRow<elements>(matrix, i, width);
+            if (!atOnce) clearRow<elements>(matrix, i, width);
             if (i < width) store(matrix.at(i, i), T{1});
         }
     }
