@@ -70,33 +70,38 @@ void expectElements(std::array<Function*, 3> functions, float tolerance, const F
     std::array { name##_v2_32f, name##_v3_32f, name##_v4_32f }
 
 TEST(FixedVectors, GiveTheFormulaForEachElement) {
-    expectElements(
-        SIZES(vmkmAdd), 0, [](float x, float y) { return x + y; }, a, b);
-    expectElements(
-        SIZES(vmkmSub), 0, [](float x, float y) { return x - y; }, a, b);
-    expectElements(
-        SIZES(vmkmMulC), 0, [](float x, float s) { return x * s; }, a, 0.3f);
-    expectElements(
-        SIZES(vmkmMin), 0, [](float x, float y) { return std::fmin(x, y); }, a, b);
-    expectElements(
-        SIZES(vmkmMax), 0, [](float x, float y) { return std::fmax(x, y); }, a, b);
-    expectElements(
-        SIZES(vmkmInterpolationLinear), 0, [](float x, float y, float s) { return x + (y - x) * s; }, a, b, 0.3f);
-    expectElements(
-        SIZES(vmkmBaryCentric), 0, [](float x, float y, float s, float z, float t) { return ((y - x) * s + x) + (z - x) * t; }, a, b, 0.3f,
-        c, 1.7f);
+    const auto sum = [](float x, float y) { return x + y; };
+    const auto difference = [](float x, float y) { return x - y; };
+    const auto product = [](float x, float s) { return x * s; };
+    const auto smaller = [](float x, float y) { return std::fmin(x, y); };
+    const auto larger = [](float x, float y) { return std::fmax(x, y); };
+    const auto between = [](float x, float y, float s) { return x + (y - x) * s; };
+    const auto inTriangle = [](float x, float y, float s, float z, float t) { return ((y - x) * s + x) + (z - x) * t; };
+    expectElements(SIZES(vmkmAdd), 0, sum, a, b);
+    expectElements(SIZES(vmkmSub), 0, difference, a, b);
+    expectElements(SIZES(vmkmMulC), 0, product, a, 0.3f);
+    expectElements(SIZES(vmkmMin), 0, smaller, a, b);
+    expectElements(SIZES(vmkmMax), 0, larger, a, b);
+    expectElements(SIZES(vmkmInterpolationLinear), 0, between, a, b, 0.3f);
+    expectElements(SIZES(vmkmBaryCentric), 0, inTriangle, a, b, 0.3f, c, 1.7f);
 
     const auto cubic = [](double first, double tangent, double last, double lastTangent, double s) {
         return (2 * s * s * s - 3 * s * s + 1) * first + (s * s * s - 2 * s * s + s) * tangent + (3 * s * s - 2 * s * s * s) * last +
                (s * s * s - s * s) * lastTangent;
     };
+    const auto through = [&](double w, double x, double y, double z, double s) { return cubic(x, (y - w) / 2, y, (z - x) / 2, s); };
     for (float s : {0.f, 0.3f, 1.f, 1.4f}) {
         expectElements(SIZES(vmkmHermite), 1e-5f, cubic, a, b, c, d, s);
-        const auto through = [&](double w, double x, double y, double z, double t) { return cubic(x, (y - w) / 2, y, (z - x) / 2, t); };
         expectElements(SIZES(vmkmInterpolationCatmullRom), 1e-5f, through, a, b, c, d, s);
     }
+}
+
+// In single precision, each of these weights would be a bit off.
+TEST(FixedVectors, HermiteWeightsAreRoundedOnce) {
     const Vec<2> one = {1}, none = {};
-    EXPECT_EQ(result<2>(vmkmHermite_v2_32f, one, none, none, none, 0.3f)[0], 0.784f);  // with weights in 32f, a bit more
+    EXPECT_EQ(result<2>(vmkmHermite_v2_32f, one, none, none, none, 0.3f)[0], 0.784f);
+    EXPECT_EQ(result<2>(vmkmHermite_v2_32f, none, one, none, none, 0.1f)[0], 0.081f);
+    EXPECT_EQ(result<2>(vmkmHermite_v2_32f, none, none, one, none, 0.3f)[0], 0.216f);
 }
 
 TEST(FixedVectors, MinAndMaxTakeTheSecondUnlessTheFirstIsBetter) {
@@ -115,16 +120,16 @@ TEST(FixedVectors, ProductsAndLengths) {
     EXPECT_EQ(result<1>(vmkmDotProduct_v3_32f, large, ones)[0], 1);
     EXPECT_EQ(result<1>(vmkmDotProduct_v4_32f, large, ones)[0], 5);
 
-    EXPECT_EQ(result<1>(vmkmLenSqr_v2_32f, Vec<2>{3, 4})[0], 25);
-    EXPECT_EQ(result<1>(vmkmLenSqr_v3_32f, Vec<3>{2, 3, 6})[0], 49);
-    EXPECT_EQ(result<1>(vmkmLenSqr_v4_32f, Vec<4>{1, 1, 3, 5})[0], 36);
-    EXPECT_EQ(result<1>(vmkmLen_v2_32f, Vec<2>{3, 4})[0], 5);
-    EXPECT_EQ(result<1>(vmkmLen_v3_32f, Vec<3>{2, 3, 6})[0], 7);
-    EXPECT_EQ(result<1>(vmkmLen_v4_32f, Vec<4>{1, 1, 3, 5})[0], 6);
-
-    EXPECT_EQ(result<2>(vmkmNormalize_v2_32f, Vec<2>{3, 4}), (Vec<2>{3 / 5.f, 4 / 5.f}));
-    EXPECT_EQ(result<3>(vmkmNormalize_v3_32f, Vec<3>{2, 3, 6}), (Vec<3>{2 / 7.f, 3 / 7.f, 6 / 7.f}));
-    EXPECT_EQ(result<4>(vmkmNormalize_v4_32f, Vec<4>{1, 1, 3, 5}), (Vec<4>{1 / 6.f, 1 / 6.f, 3 / 6.f, 5 / 6.f}));
+    const auto expectLength = [](float length, auto* squared, auto* root, auto* normalize, auto vector) {
+        constexpr size_t n = std::tuple_size_v<decltype(vector)>;
+        EXPECT_EQ(result<1>(squared, vector)[0], length * length);
+        EXPECT_EQ(result<1>(root, vector)[0], length);
+        const Vec<n> unit = result<n>(normalize, vector);
+        for (size_t i = 0; i < n; ++i) EXPECT_EQ(unit[i], vector[i] / length) << "element " << i << " of " << n;
+    };
+    expectLength(5, vmkmLenSqr_v2_32f, vmkmLen_v2_32f, vmkmNormalize_v2_32f, Vec<2>{3, 4});
+    expectLength(7, vmkmLenSqr_v3_32f, vmkmLen_v3_32f, vmkmNormalize_v3_32f, Vec<3>{2, 3, 6});
+    expectLength(6, vmkmLenSqr_v4_32f, vmkmLen_v4_32f, vmkmNormalize_v4_32f, Vec<4>{1, 1, 3, 5});
     // The first of four squares is added last: 3 times 1 is not lost beside 2^24.
     EXPECT_EQ(result<4>(vmkmNormalize_v4_32f, Vec<4>{4096, 1, 1, 1})[0], 4096 / std::sqrt(4096 * 4096.f + 3));
     EXPECT_TRUE(std::isnan(result<3>(vmkmNormalize_v3_32f, Vec<3>{})[1]));
@@ -364,67 +369,78 @@ TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
 
 // ---- The screen
 
+// A world and a camera that shows it on a screen of 640 x 480.
+struct Scene {
+    Matrix projection, view = identity, world = identity;
+    float minZ = 0, maxZ = 1;
+
+    vmkmStatusCode project(const Vec<3>& point, Vec<3>& dst) const {
+        return vmkmProject_m4v3_32f(projection.data(), view.data(), world.data(), point.data(), 640, 480, minZ, maxZ, dst.data());
+    }
+    vmkmStatusCode unproject(const Vec<3>& seen, Vec<3>& dst) const {
+        return vmkmUnproject_m4v3_32f(projection.data(), view.data(), world.data(), seen.data(), 640, 480, minZ, maxZ, dst.data());
+    }
+    template <size_t n> vmkmStatusCode projectAll(const Vec<n>& points, Vec<n>& dst) const {
+        return vmkmProject_m4v3a_32f(projection.data(), view.data(), world.data(), points.data(), 12, 640, 480, minZ, maxZ, dst.data(), 12,
+                                     n / 3);
+    }
+    template <size_t n> vmkmStatusCode unprojectAll(const Vec<n>& seen, Vec<n>& dst) const {
+        return vmkmUnproject_m4v3a_32f(projection.data(), view.data(), world.data(), seen.data(), 12, 640, 480, minZ, maxZ, dst.data(), 12,
+                                       n / 3);
+    }
+};
+Matrix lens() { return matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1, 20); }
+Matrix aside() { return result<16>(vmkmLookAtLH_m4_32f, Vec<3>{1, 2, -9}, Vec<3>{}, Vec<3>{0, 1, 0}); }
+
 TEST(Screen, ShowsPointsAndFindsThemAgain) {
-    const Matrix world = matrix(vmkmRotationYawPitchRoll_m4_32f, 0.1f, 0.2f, 0.3f);
-    const Matrix view = result<16>(vmkmLookAtLH_m4_32f, Vec<3>{1, 2, -9}, Vec<3>{}, Vec<3>{0, 1, 0});
-    const Matrix projection = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1, 20);
+    const Scene scene = {lens(), aside(), matrix(vmkmRotationYawPitchRoll_m4_32f, 0.1f, 0.2f, 0.3f), 10, 20};
     Vec<21> points, seen{}, found{};
     for (size_t e = 0; e < points.size(); ++e) points[e] = std::sin(static_cast<float>(e));
-    const float *p = projection.data(), *v = view.data(), *w = world.data();
-    EXPECT_EQ(vmkmProject_m4v3a_32f(p, v, w, points.data(), 12, 640, 480, 10, 20, seen.data(), 12, 7), vmkmOk);
-    EXPECT_EQ(vmkmUnproject_m4v3a_32f(p, v, w, seen.data(), 12, 640, 480, 10, 20, found.data(), 12, 7), vmkmOk);
+    EXPECT_EQ(scene.projectAll(points, seen), vmkmOk);
+    EXPECT_EQ(scene.unprojectAll(seen, found), vmkmOk);
     expectNear(found, points, 1e-3f);
     for (int k = 0; k < 7; ++k) {
-        const Vec<3> point = {points[3 * k], points[3 * k + 1], points[3 * k + 2]};
-        const Vec<3> cube = moved(projection, moved(view, moved(world, point)));
+        const auto member = [k](const Vec<21>& all) { return Vec<3>{all[3 * k], all[3 * k + 1], all[3 * k + 2]}; };
+        const Vec<3> cube = moved(scene.projection, moved(scene.view, moved(scene.world, member(points))));
         Vec<3> one;
-        EXPECT_EQ(vmkmProject_m4v3_32f(p, v, w, point.data(), 640, 480, 10, 20, one.data()), vmkmOk);
+        EXPECT_EQ(scene.project(member(points), one), vmkmOk);
         expectNear(one, {320 + 320 * cube[0], 240 - 240 * cube[1], 10 + 10 * cube[2]}, 1e-3f);
-        expectNear(one, {seen[3 * k], seen[3 * k + 1], seen[3 * k + 2]}, 1e-3f);
-        EXPECT_EQ(vmkmUnproject_m4v3_32f(p, v, w, &seen[3 * k], 640, 480, 10, 20, one.data()), vmkmOk);
-        EXPECT_EQ(one, (Vec<3>{found[3 * k], found[3 * k + 1], found[3 * k + 2]}));
+        expectNear(one, member(seen), 1e-3f);
+        EXPECT_EQ(scene.unproject(member(seen), one), vmkmOk);
+        EXPECT_EQ(one, member(found));
     }
 }
 
 TEST(Screen, FindsPointsFarFromTheOrigin) {
     const Vec<3> eye = {600, -500, 620}, target = {604, -497, 629}, up = {0, 1, 0};
-    const Matrix view = result<16>(vmkmLookAtRH_m4_32f, eye, target, up);
-    const Matrix projection = matrix(vmkmPerspectiveFovRH_m4_32f, 1, 1.5f, 1, 100);
-    const float *p = projection.data(), *v = view.data(), *w = identity.data();
+    const Scene scene = {matrix(vmkmPerspectiveFovRH_m4_32f, 1, 1.5f, 1, 100), result<16>(vmkmLookAtRH_m4_32f, eye, target, up)};
     for (int k = 0; k < 50; ++k) {
         const Vec<3> point = {target[0] + std::sin(k * 1.f), target[1] + std::sin(k * 2.f), target[2] + std::sin(k * 3.f)};
         Vec<3> seen, found;
-        EXPECT_EQ(vmkmProject_m4v3_32f(p, v, w, point.data(), 640, 480, 0, 1, seen.data()), vmkmOk);
-        EXPECT_EQ(vmkmUnproject_m4v3_32f(p, v, w, seen.data(), 640, 480, 0, 1, found.data()), vmkmOk);
+        EXPECT_EQ(scene.project(point, seen), vmkmOk);
+        EXPECT_EQ(scene.unproject(seen, found), vmkmOk);
         expectNear(found, point, 2 * 0x1p-14f);  // two units in the last place
     }
 }
 
 TEST(Screen, HasNoWayBackFromASingularProjection) {
-    const Matrix flat{};
+    const Scene flat = {Matrix{}};
     const Vec<3> seen = {480, 120, 0.5f};
     Vec<3> dst = {7, 8, 9};
-    const float *i = identity.data(), *s = flat.data();
-    EXPECT_EQ(vmkmUnproject_m4v3a_32f(s, i, i, seen.data(), 12, 640, 480, 0, 1, dst.data(), 12, 1), vmkmErrSingularMatrix);
+    EXPECT_EQ(flat.unprojectAll(seen, dst), vmkmErrSingularMatrix);
     EXPECT_EQ(dst, (Vec<3>{7, 8, 9}));
-    EXPECT_EQ(vmkmUnproject_m4v3_32f(s, i, i, seen.data(), 640, 480, 0, 1, dst.data()), vmkmErrSingularMatrix);
+    EXPECT_EQ(flat.unproject(seen, dst), vmkmErrSingularMatrix);
     EXPECT_EQ(dst, (Vec<3>{0.5f, 0.5f, 0.5f}));
 }
 
-// Their product is rounded, so that its determinant is not 0.
+// Its product with the others is rounded, so that the determinant is not 0.
 TEST(Screen, HasNoWayBackFromAFlatWorld) {
-    const Matrix rotation = matrix(vmkmRotationX_m4_32f, 1), flat = matrix(vmkmScaling_m4_32f, 1, 0, 1);
-    const Matrix view = result<16>(vmkmLookAtLH_m4_32f, Vec<3>{1, 2, -9}, Vec<3>{}, Vec<3>{0, 1, 0});
-    const Matrix projection = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1, 20),
-                 farther = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1e-7f, 1e6f);
-    const Matrix world = result<16>(vmkmMul_mm4x4_32f, rotation, flat);
+    const Matrix rotation = matrix(vmkmRotationX_m4_32f, 1), flat = multiplied(rotation, matrix(vmkmScaling_m4_32f, 1, 0, 1));
+    const Matrix farther = matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1.5f, 1e-7f, 1e6f);
     const Vec<3> seen = {300, 200, 0.5f};
     Vec<3> dst;
-    const auto status = [&](const Matrix& by, const Matrix& m) {
-        return vmkmUnproject_m4v3_32f(by.data(), view.data(), m.data(), seen.data(), 640, 480, 0, 1, dst.data());
-    };
-    EXPECT_EQ(status(projection, world), vmkmErrSingularMatrix);
-    EXPECT_EQ(status(farther, rotation), vmkmOk);
+    EXPECT_EQ((Scene{lens(), aside(), flat}.unproject(seen, dst)), vmkmErrSingularMatrix);
+    EXPECT_EQ((Scene{farther, aside(), rotation}.unproject(seen, dst)), vmkmOk);
 }
 
 // ---- AffineTransform3DH

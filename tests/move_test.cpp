@@ -17,7 +17,7 @@ template <class Moved, class Expected> void expectMoved(Moved& moved, const Expe
     for (int k = 0; k < moved.count; ++k)
         for (int i = 0; i < moved.rows; ++i)
             for (int j = 0; j < moved.columns; ++j)
-                ASSERT_EQ(bits(moved(k, i, j)), bits(expected(k, i, j))) << "object " << k << ", row " << i << ", column " << j;
+                ASSERT_EQ(bits(moved(k, i, j)), bits(expected(k, i, j))) << "member " << k << ", row " << i << ", column " << j;
     EXPECT_TRUE(moved.gapsUntouched());
 }
 
@@ -222,84 +222,94 @@ template <class T> struct Arguments {
     T* base = nullptr;
     T** table = nullptr;
     int32_t size = 0, count = 0, stride = E / 2, objStride = E + 1, offset = -E;
-};
-// The order of a function's checks: calls it, mends what it complains of, and so on until it is content.
-template <class T, class Call> std::string order(const Call& call) {
-    Arguments<T> a;
-    std::string complaints;
-    for (int i = 0; i < 8; ++i) switch (const vmkmStatusCode status = call(a)) {
-            case vmkmOk:
-                return complaints;
+
+    // Mends what a function complains of, and says what that was.
+    std::string mend(vmkmStatusCode complaint) {
+        switch (complaint) {
             case vmkmErrNullPointer:
-                complaints += "null ", a.base = a.memory, a.table = a.pointers;
-                break;
+                base = memory;
+                table = pointers;
+                return "null ";
             case vmkmErrSizeNotPositive:
-                complaints += "size ", a.size = 1;
-                break;
+                size = 1;
+                return "size ";
             case vmkmErrCountNotPositive:
-                complaints += "count ", a.count = 2;
-                break;
+                count = 2;
+                return "count ";
             case vmkmErrBadOffset:
-                complaints += "offset ", a.offset = 0;
-                break;
+                offset = 0;
+                return "offset ";
             case vmkmErrBadStride:
-                if (!complaints.ends_with("stride ")) complaints += "stride ";
-                (a.stride % a.E ? a.stride : a.objStride) = a.E;
-                break;
+                (stride != E ? stride : objStride) = E;
+                return "stride ";
             default:
-                return complaints + std::to_string(status);
+                return "status " + std::to_string(complaint);
         }
-    return complaints + "...";
+    }
+};
+
+template <class T> struct Checks {
+    std::string order;  // the first bad argument, the next one when that is mended, and so on
+    vmkmStatusCode (*call)(Arguments<T>&);
+};
+template <class T, std::size_t n> void expectOrders(const Checks<T> (&cases)[n]) {
+    for (const auto& [order, call] : cases) {
+        Arguments<T> a;
+        std::string complaints;
+        for (int i = 0; i < 8; ++i)
+            if (const vmkmStatusCode status = call(a)) {
+                const std::string complaint = a.mend(status);
+                if (!complaints.ends_with(complaint)) complaints += complaint;
+            }
+        EXPECT_EQ(complaints, order) << "case " << &order - &cases[0].order;
+    }
 }
 
 TEST(Move, OrderOfChecks) {
     using F = Arguments<float>;
     using D = Arguments<double>;
-    const auto copy = [](auto function) {
-        return [=](auto& a) { return function(a.base, a.objStride, a.stride, a.table, a.offset, a.objStride, a.size, a.count); };
-    };
-    EXPECT_EQ(order<float>(copy(vmkmCopy_va_32f_SP)), "null size count offset stride ");
-    EXPECT_EQ(order<double>(copy(vmkmCopy_va_64f_SP)), "null size count stride offset stride ");
-    EXPECT_EQ(
-        order<float>([](F& a) { return vmkmCopy_va_32f_LP(a.table, a.offset, a.stride, a.table, a.offset, a.objStride, a.size, a.count); }),
-        "null size count offset stride ");
-    EXPECT_EQ(order<float>(
-                  [](F& a) { return vmkmCopy_va_32f_PS(a.table, a.offset, a.objStride, a.base, a.objStride, a.stride, a.size, a.count); }),
-              "null size count stride offset stride ");
-    EXPECT_EQ(order<float>([](F& a) {
-                  return vmkmCopy_ma_32f_SP(a.base, a.objStride, a.stride, a.stride, a.table, a.offset, a.objStride, a.size, a.size,
-                                            a.count);
-              }),
-              "null size count stride offset stride ");
+    expectOrders<float>({
+        {"null size count offset stride ",
+         [](F& a) { return vmkmCopy_va_32f_SP(a.base, a.objStride, a.stride, a.table, a.offset, a.objStride, a.size, a.count); }},
+        {"null size count offset stride ",
+         [](F& a) { return vmkmCopy_va_32f_LP(a.table, a.offset, a.stride, a.table, a.offset, a.objStride, a.size, a.count); }},
+        {"null size count stride offset stride ",
+         [](F& a) { return vmkmCopy_va_32f_PS(a.table, a.offset, a.objStride, a.base, a.objStride, a.stride, a.size, a.count); }},
+        {"null size count stride offset stride ",
+         [](F& a) {
+             return vmkmCopy_ma_32f_SP(a.base, a.objStride, a.stride, a.stride, a.table, a.offset, a.objStride, a.size, a.size, a.count);
+         }},
 
-    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_ma_32f_P(a.table, a.offset, a.objStride, a.base, a.size, a.size, a.count); }),
-              "null size count offset stride ");
-    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_m_32f(a.base, a.stride, a.stride, a.base, a.size, a.size); }),
-              "null size stride ");
-    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_t_32f_P(a.table, a.offset, a.base, a.size, a.size); }), "size null offset ");
-    EXPECT_EQ(order<float>([](F& a) { return vmkmExtract_v_32f_P(a.table, a.offset, a.base, a.size); }), "null size offset ");
-    EXPECT_EQ(order<double>([](D& a) { return vmkmExtract_v_64f_P(a.table, a.offset, a.base, a.size); }), "size null offset ");
-    EXPECT_EQ(
-        order<float>([](F& a) { return vmkmExtract_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.base, a.size, a.size, a.count); }),
-        "null size count offset stride ");
+        {"null size stride ", [](F& a) { return vmkmExtract_m_32f(a.base, a.stride, a.stride, a.base, a.size, a.size); }},
+        {"size null offset ", [](F& a) { return vmkmExtract_t_32f_P(a.table, a.offset, a.base, a.size, a.size); }},
+        {"null size offset ", [](F& a) { return vmkmExtract_v_32f_P(a.table, a.offset, a.base, a.size); }},
+        {"null size count offset stride ",
+         [](F& a) { return vmkmExtract_ma_32f_P(a.table, a.offset, a.objStride, a.base, a.size, a.size, a.count); }},
+        {"null size count offset stride ",
+         [](F& a) { return vmkmExtract_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.base, a.size, a.size, a.count); }},
 
-    EXPECT_EQ(order<float>([](F& a) { return vmkmLoadIdentity_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.count); }),
-              "null size count stride offset ");
-    EXPECT_EQ(order<float>([](F& a) { return vmkmLoadIdentity_ma_32f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }),
-              "null size offset count stride ");
-    EXPECT_EQ(order<double>([](D& a) { return vmkmLoadIdentity_ma_64f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }),
-              "null size count offset stride ");
+        {"null size count stride offset ",
+         [](F& a) { return vmkmLoadIdentity_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.count); }},
+        {"null size offset count stride ",
+         [](F& a) { return vmkmLoadIdentity_ma_32f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }},
 
-    EXPECT_EQ(order<float>([](F& a) { return vmkmTranspose_m_32f_P(a.table, a.offset, a.size, a.size, a.table, a.offset); }),
-              "null size offset ");
-    EXPECT_EQ(order<float>([](F& a) {
-                  return vmkmTranspose_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.table, a.offset, a.stride,
-                                                a.stride, a.count);
-              }),
-              "null count size stride offset ");
+        {"null size offset ", [](F& a) { return vmkmTranspose_m_32f_P(a.table, a.offset, a.size, a.size, a.table, a.offset); }},
+        {"null count size stride offset ",
+         [](F& a) {
+             return vmkmTranspose_ma_32f_L(a.table, a.offset, a.stride, a.stride, a.size, a.size, a.table, a.offset, a.stride, a.stride,
+                                           a.count);
+         }},
+    });
+    expectOrders<double>({
+        {"null size count stride offset stride ",
+         [](D& a) { return vmkmCopy_va_64f_SP(a.base, a.objStride, a.stride, a.table, a.offset, a.objStride, a.size, a.count); }},
+        {"size null offset ", [](D& a) { return vmkmExtract_v_64f_P(a.table, a.offset, a.base, a.size); }},
+        {"null size count offset stride ",
+         [](D& a) { return vmkmLoadIdentity_ma_64f_P(a.table, a.offset, a.objStride, a.size, a.size, a.count); }},
+    });
 }
 
-TEST(Move, ObjectStrideOfASingleObject) {
+TEST(Move, StrideOfASingleMember) {
     float src = 1, dst = 0;
     EXPECT_EQ(vmkmCopy_ma_32f_SS(&src, -5, 4, 4, &dst, 3, 4, 4, 1, 1, 1), vmkmOk);
     EXPECT_EQ(dst, 1);

@@ -21,7 +21,7 @@ template <class T, int n> struct InRegisters {
     static constexpr int first(int r) { return std::max(0, std::min(r * lanes, n - lanes)); }
     static constexpr std::ptrdiff_t first(int r, std::ptrdiff_t length) { return r && r + 1 == registers ? length - lanes : first(r); }
 
-    [[gnu::always_inline]] static InRegisters load(const T* p, std::ptrdiff_t length = n) {
+    static InRegisters load(const T* p, std::ptrdiff_t length = n) {
         InRegisters row;
         for (int r = 0; r < registers; ++r)
             if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r, length));
@@ -31,7 +31,7 @@ template <class T, int n> struct InRegisters {
         return row;
     }
     // The last register first: lanes that another register holds too may have anything in them.
-    [[gnu::always_inline]] void store(T* p, std::ptrdiff_t length = n) const {
+    void store(T* p, std::ptrdiff_t length = n) const {
         for (int r = registers - 1; r >= 0; --r)
             if constexpr (n >= lanes) storeWhole(p + first(r, length), part[r]);
             else if constexpr (n == 1) vmkm::store(p, T{part[r][0]});
@@ -43,24 +43,24 @@ template <class T, int n> struct InRegisters {
 
     // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only:
     // those of the last register in its first lanes, which are cheaper to reach. Rows of several registers are scattered then, not stored.
-    template <class At> [[gnu::always_inline]] static InRegisters gather(const At& at) {
-        const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) __attribute__((always_inline)) {
+    template <class At> static InRegisters gather(const At& at) {
+        const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) {
             return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};
         };
         InRegisters row;
         for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
-    template <int begin = 0, class At> [[gnu::always_inline]] void scatter(const At& at) const {
+    template <int begin = 0, class At> void scatter(const At& at) const {
         for (int j = begin; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
     }
 
-    [[gnu::always_inline]] friend InRegisters operator+(InRegisters a, const InRegisters& b) {
+    friend InRegisters operator+(InRegisters a, const InRegisters& b) {
         for (int r = 0; r < registers; ++r) a.part[r] += b.part[r];
         return a;
     }
     // By a number, or by one for each lane.
-    template <class Factor> [[gnu::always_inline]] friend InRegisters operator*(const Factor& a, InRegisters b) {
+    template <class Factor> friend InRegisters operator*(const Factor& a, InRegisters b) {
         for (int r = 0; r < registers; ++r) b.part[r] = a * b.part[r];
         return b;
     }

@@ -12,14 +12,17 @@ namespace vmkm {
 struct RowPairs {
     Vector<double, 2> even[4], odd[4];
 };
-[[gnu::always_inline]] inline RowPairs inPairs(const Vector<float, 4> (&row)[4]) {
+inline RowPairs inPairs(const Vector<float, 4> (&row)[4]) {
     RowPairs m;
-    const auto pair = [](__m128 a, __m128 b, Vector<double, 2>(&elements)[4]) __attribute__((always_inline)) {
+    const auto pair = [](__m128 a, __m128 b, Vector<double, 2>(&elements)[4]) {
         const __m128 first = _mm_unpacklo_ps(a, b), last = _mm_unpackhi_ps(a, b);
-        elements[0] = _mm_cvtps_pd(first), elements[1] = _mm_cvtps_pd(_mm_movehl_ps(first, first));
-        elements[2] = _mm_cvtps_pd(last), elements[3] = _mm_cvtps_pd(_mm_movehl_ps(last, last));
+        elements[0] = _mm_cvtps_pd(first);
+        elements[1] = _mm_cvtps_pd(_mm_movehl_ps(first, first));
+        elements[2] = _mm_cvtps_pd(last);
+        elements[3] = _mm_cvtps_pd(_mm_movehl_ps(last, last));
     };
-    pair(row[0], row[2], m.even), pair(row[1], row[3], m.odd);
+    pair(row[0], row[2], m.even);
+    pair(row[1], row[3], m.odd);
     return m;
 }
 
@@ -36,7 +39,7 @@ public:
     double value;
     double magnitude;  // of the terms that make the value, which is nothing but rounding error up to 2^-50 of this
 
-    [[gnu::always_inline]] explicit Determinant4(const RowPairs& m) : matrix(m) {
+    explicit Determinant4(const RowPairs& m) : matrix(m) {
         Two minor[4][4];  // the other way round
         for (int j = 0; j < 3; ++j)
             for (int k = j + 1; k < 4; ++k) {
@@ -45,17 +48,18 @@ public:
             }
         const Two a = minor[0][1] * opposite[2][3], b = minor[0][2] * opposite[1][3], c = minor[0][3] * opposite[1][2];
         const Two sum = a - b + c, sizes = vmkm::magnitude(a) + vmkm::magnitude(b) + vmkm::magnitude(c);
-        value = sum[0] + sum[1], magnitude = sizes[0] + sizes[1];
+        value = sum[0] + sum[1];
+        magnitude = sizes[0] + sizes[1];
     }
     // Of a matrix in single precision. A determinant that is a NaN is no rounding error.
     bool isRoundingError() const { return std::abs(value) <= magnitude * 0x1p-50; }
 
     // The inverse times the determinant, transposed.
-    [[gnu::always_inline]] RowPairs cofactors() const {
-        const auto plus = [&](const Two(&row)[4], int j, int k, int l) __attribute__((always_inline)) {
+    RowPairs cofactors() const {
+        const auto plus = [&](const Two(&row)[4], int j, int k, int l) {
             return row[j] * opposite[k][l] - row[k] * opposite[j][l] + row[l] * opposite[j][k];
         };
-        const auto minus = [&](const Two(&row)[4], int j, int k, int l) __attribute__((always_inline)) {
+        const auto minus = [&](const Two(&row)[4], int j, int k, int l) {
             return row[k] * opposite[j][l] - row[j] * opposite[k][l] - row[l] * opposite[j][k];
         };
         return {{plus(matrix.odd, 1, 2, 3), minus(matrix.odd, 0, 2, 3), plus(matrix.odd, 0, 1, 3), minus(matrix.odd, 0, 1, 2)},
@@ -64,7 +68,7 @@ public:
 
     // The inverse of a matrix in single precision, rounded once. Nothing is judged here: a singular matrix has a determinant that is 0, or
     // next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
-    [[gnu::always_inline]] void storeInverse(Vector<float, 4> (&row)[4]) const {
+    void storeInverse(Vector<float, 4> (&row)[4]) const {
         const RowPairs columns = cofactors();
         const double reciprocal = 1 / value;
         for (int i = 0; i < 4; ++i)

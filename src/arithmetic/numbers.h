@@ -5,14 +5,17 @@
 #include <concepts>
 #include <limits>
 
-#include "arithmetic/row.h"
-
 // An algorithm that is written for a type Real serves one object, or several side by side: Real is a number, a vector with the same number
 // of several objects, or two such vectors. Each object gets the bits that it has alone.
 //
 // A comparison gives a Mask, which is a bool or says for each object whether it holds. &, | and ! combine masks, and `choose` chooses by
 // them: nothing branches for one object only.
 namespace vmkm {
+
+// `lanes` numbers side by side in one register.
+template <class T, int lanes> struct Lanes { typedef T Vector __attribute__((vector_size(lanes * sizeof(T)))); };
+template <class T, int lanes> using Vector = typename Lanes<T, lanes>::Vector;
+template <class T> constexpr int fullLanes = 16 / sizeof(T);
 
 // The same number for each object.
 inline Vector<float, 4> filled(float x) { return _mm_set1_ps(x); }

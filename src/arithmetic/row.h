@@ -1,12 +1,9 @@
 #pragma once
 #include <cstring>
 
-namespace vmkm {
+#include "arithmetic/numbers.h"
 
-// `lanes` numbers side by side in one register.
-template <class T, int lanes> struct Lanes { typedef T Vector __attribute__((vector_size(lanes * sizeof(T)))); };
-template <class T, int lanes> using Vector = typename Lanes<T, lanes>::Vector;
-template <class T> constexpr int fullLanes = 16 / sizeof(T);
+namespace vmkm {
 
 // N adjacent elements in registers: 16-byte vectors first, then a pair, then a single element.
 // Reads and writes exactly N elements, at any address.

@@ -11,10 +11,7 @@ template <class Walk> [[gnu::always_inline]] inline auto nextElement(Walk& walk)
 template <class Op, class Target, class... Sources>
 void combineByRows(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {
     const auto combineRow = [&](auto dst, auto... walk) __attribute__((always_inline)) {
-        const auto next = [&]() __attribute__((always_inline)) { store(dst.next(), op(nextElement(walk)...)); };
-        const auto end = dst.after(shape.width);  // GCC would keep a counter in memory, which takes up to 2.5 times as long
-        do next();
-        while (dst.at != end);
+        for (int32_t j = 0; j < shape.width; ++j) store(dst.next(), op(nextElement(walk)...));
     };
     [&](auto dst, auto... source) {  // copies stay in registers: a store might change what a reference refers to
         for (std::ptrdiff_t k = 0; k < count; ++k)
@@ -62,7 +59,7 @@ void combineApart(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, c
             T results[6 * 6];
             const StandardView<T> square = Dense<T>{results}.view(shape);
             combineByRows(op, shape, 1, Results{square}, source...);
-            return move::copyRows<0, false>(square, dst.view, shape.width, shape.height, 1);
+            return move::copyMatrices(square, dst.view, shape, 1);
         }
     combineByRows(op, shape, count, dst, source...);
 }

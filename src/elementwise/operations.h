@@ -1,7 +1,7 @@
 #pragma once
 #include <cstdint>
 
-#include "arithmetic/row.h"
+#include "arithmetic/numbers.h"
 
 // What the element-wise functions do with an element of each source, or with a vector of elements, in the order of their
 // arguments. Each multiplication and each addition rounds once.

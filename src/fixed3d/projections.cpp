@@ -40,12 +40,13 @@ class WayBack {
     bool exists;
 
     static RowPairs product(const RowPairs& a, const Matrix4& b) {
-        const auto columns = [&](const Vector<double, 2>(&rows)[4], Vector<double, 2>(&result)[4]) __attribute__((always_inline)) {
+        const auto columns = [&](const Two(&rows)[4], Two(&result)[4]) {
             for (int j = 0; j < 4; ++j)
                 result[j] = rows[0] * double{b[0][j]} + rows[1] * double{b[1][j]} + rows[2] * double{b[2][j]} + rows[3] * double{b[3][j]};
         };
         RowPairs all;
-        columns(a.even, all.even), columns(a.odd, all.odd);
+        columns(a.even, all.even);
+        columns(a.odd, all.odd);
         return all;
     }
 
@@ -66,25 +67,27 @@ public:
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int h = 0; h < 2; ++h) {
             const auto inverse = [&](int i) { return Two{cofactors.even[i][h], cofactors.odd[i][h]}; };
-            back[0][h] = x * inverse(0), back[1][h] = y * inverse(1), back[2][h] = z * inverse(2);
+            back[0][h] = x * inverse(0);
+            back[1][h] = y * inverse(1);
+            back[2][h] = z * inverse(2);
             back[3][h] = inverse(3) - inverse(0) + inverse(1) - double{viewport.minZ} * back[2][h];
         }
     }
     explicit operator bool() const { return exists; }
 
     // `Number` is a double, or those of two points.
-    template <class Number> [[gnu::always_inline]] Vec<3, Number> operator()(const Vec<3, Number>& p) const {
-        const auto sum = [&](int j) __attribute__((always_inline)) {
+    template <class Number> Vec<3, Number> operator()(const Vec<3, Number>& p) const {
+        const auto sum = [&](int j) {
             const auto element = [&](int i) { return back[i][j / 2][j % 2]; };
             return (element(3) + p[2] * element(2)) + (p[0] * element(0) + p[1] * element(1));
         };
         return Vec<3, Number>{sum(0), sum(1), sum(2)} * (1 / sum(3));
     }
-    [[gnu::always_inline]] Vec<3> operator()(const Vec<3>& p) const {
+    Vec<3> operator()(const Vec<3>& p) const {
         const auto found = (*this)(Vec<3, double>{p[0], p[1], p[2]});
         return Vec<3>::each([&](int j) { return static_cast<float>(found[j]); });
     }
-    [[gnu::always_inline]] Vec<3, Four> operator()(const Vec<3, Four>& p) const {
+    Vec<3, Four> operator()(const Vec<3, Four>& p) const {
         const auto first = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(p[j]); }));
         const auto last = (*this)(Vec<3, Two>::each([&](int j) { return _mm_cvtps_pd(_mm_movehl_ps(p[j], p[j])); }));
         return Vec<3, Four>::each([&](int j) { return _mm_movelh_ps(_mm_cvtpd_ps(first[j]), _mm_cvtpd_ps(last[j])); });

@@ -15,21 +15,21 @@ template <int n, class Number = float> struct Vec {
     Number at[n];
 
     Number operator[](int i) const { return at[i]; }
-    template <class Element> [[gnu::always_inline]] static Vec each(const Element& element) {
+    template <class Element> static Vec each(const Element& element) {
         Vec result;
         for (int i = 0; i < n; ++i) result.at[i] = element(i);
         return result;
     }
-    [[gnu::always_inline]] friend Vec operator+(const Vec& a, const Vec& b) {
+    friend Vec operator+(const Vec& a, const Vec& b) {
         return each([&](int i) { return a[i] + b[i]; });
     }
-    [[gnu::always_inline]] friend Vec operator-(const Vec& a, const Vec& b) {
+    friend Vec operator-(const Vec& a, const Vec& b) {
         return each([&](int i) { return a[i] - b[i]; });
     }
-    [[gnu::always_inline]] friend Vec operator*(const Vec& a, Number b) {
+    friend Vec operator*(const Vec& a, Number b) {
         return each([&](int i) { return a[i] * b; });
     }
-    [[gnu::always_inline]] friend Vec operator/(const Vec& a, Number b) {
+    friend Vec operator/(const Vec& a, Number b) {
         return each([&](int i) { return a[i] / b; });
     }
 };
@@ -71,7 +71,7 @@ inline Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
 template <class Value> struct From {
     const float* base;
 
-    [[gnu::always_inline]] operator Value() const {
+    operator Value() const {
         if constexpr (std::is_same_v<Value, Matrix4>)
             return {{loadWhole<Four>(base), loadWhole<Four>(base + 4), loadWhole<Four>(base + 8), loadWhole<Four>(base + 12)}};
         else return Value::each([this](int i) { return load(base + i); });
@@ -80,7 +80,7 @@ template <class Value> struct From {
 template <class Value> struct To {
     std::conditional_t<std::is_same_v<Value, int32_t>, int32_t, float>* base;
 
-    [[gnu::always_inline]] void operator=(const Value& value) const {
+    void operator=(const Value& value) const {
         if constexpr (std::is_arithmetic_v<Value>) store(base, value);
         else if constexpr (std::is_same_v<Value, Matrix4>) std::memcpy(static_cast<void*>(base), &value, sizeof value);
         else
@@ -93,11 +93,11 @@ template <auto function> struct Storing;
 template <class Value, class... Sources, Value (*function)(Sources...)> struct Storing<function> {
     template <class Source> using Argument = std::conditional_t<std::is_same_v<Source, float>, float, From<Source>>;
 
-    [[gnu::flatten]] static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
+    static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
         dst = function(sources...);
         return vmkmOk;
     }
-    [[gnu::flatten]] static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }
+    static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }
     static constexpr auto implementation = [] {
         if constexpr ((std::is_same_v<Sources, float> && ...)) return &before;
         else return &behind;

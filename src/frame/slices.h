@@ -34,7 +34,7 @@ struct Work {
     bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 100'000); }
 };
 
-template <class Kernel, class... Arguments> vmkmStatusCode statusOf(const Kernel& kernel, const Arguments&... arguments) {
+template <class Kernel, class... Arguments> vmkmStatusCode callKernel(const Kernel& kernel, const Arguments&... arguments) {
     if constexpr (std::is_void_v<decltype(kernel(arguments...))>) {
         kernel(arguments...);
         return vmkmOk;
@@ -46,7 +46,7 @@ template <class Kernel, class... Arguments> vmkmStatusCode statusOf(const Kernel
 // The kernel for a slice: one function, whether it is the whole array or one of several.
 template <class Kernel, class... Views>
 [[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t objects, void* memory, const Views&... views) {
-    return statusOf(kernel, objects, memory, views...);
+    return callKernel(kernel, objects, memory, views...);
 }
 
 // Calls kernel(objects, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
@@ -55,7 +55,7 @@ template <class Kernel, class... Views>
 template <class Many, class Kernel, class... Views>
 vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel, const Views&... views) {
     if constexpr (std::is_same_v<Many, Once>) {
-        return statusOf(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
+        return callKernel(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
     } else {
         if (!work.isLarge(adjacent)) return runSlice(kernel, many.objects, scratch.callers, views...);
         return spread(many.objects, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t objects, void* memory) {

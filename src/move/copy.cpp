@@ -4,37 +4,6 @@
 
 namespace vmkm::move {
 
-template <bool adjacent, class Source, class Target>
-void copyRows(const Source& src, const Target& dst, std::ptrdiff_t elements, std::ptrdiff_t rows, std::ptrdiff_t count) {
-    const auto ofLength = [&](auto known) { copyRows<known(), adjacent>(src, dst, elements, rows, count); };
-    constexpr int longest = adjacent ? 16 : 6;
-    if (elements > longest || !withConstant<1, longest>(elements, ofLength)) copyRows<0, adjacent>(src, dst, elements, rows, count);
-}
-
-// Whether the elements of a matrix follow each other without a gap between its rows.
-template <class View> bool isGapless(const View& view, Shape shape) {
-    if constexpr (requires { view.elemStride; }) return shape.height == 1 || view.rowStride == shape.width * view.elemStride;
-    else return shape.height == 1 || view.rowStep == shape.width * view.elemStep;
-}
-
-// The exports below use it for all pairs of views.
-template <class Source, class Target>
-[[gnu::noinline, gnu::used]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    if (shape.width == 1 && shape.height > 1) return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
-    const bool gapless = isGapless(src, shape) && isGapless(dst, shape);
-    const std::ptrdiff_t elements = gapless ? shape.elements() : shape.width, rows = gapless ? 1 : shape.height;
-    if constexpr (requires { src.elemStride, dst.elemStride; }) {
-        constexpr std::ptrdiff_t size = sizeof(typename Target::Element);
-        if (src.elemStride == size && dst.elemStride == size) {
-            if constexpr (isStandard<Source> && isStandard<Target>)
-                if (gapless && src.objStride == elements * size && dst.objStride == elements * size)
-                    return copyRows<true>(src, dst, elements * count, 1, 1);
-            return copyRows<true>(src, dst, elements, rows, count);
-        }
-    }
-    copyRows<false>(src, dst, elements, rows, count);
-}
-
 namespace {
 
 using enum Check;

@@ -7,78 +7,105 @@
 #include "arithmetic/lanes.h"
 #include "frame/operands.h"
 
-// Copies matrices from any view into any other. Overlapping operands get what copying in order gives: object by object,
-// row by row, each element written before the next is read.
+// Copies matrices from any view into any other. Overlapping operands get what copying in order gives: member by member, row by row, each
+// element written before the next is read.
 namespace vmkm::move {
 
-// Where the elements of a row are, one after another.
+// The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says.
 template <class T> struct Steps {
     T* at;
     std::ptrdiff_t stride;
 
     T* next() { return std::exchange(at, shifted(at, stride)); }
-    T* after(std::ptrdiff_t n) const { return inOwnRegister(shifted(at, n * stride)); }
 };
 template <class T> struct Entries {
     T* const* at;
     std::ptrdiff_t step, offset;
 
     T* next() { return shifted(*std::exchange(at, at + step), offset); }
-    T* const* after(std::ptrdiff_t n) const { return inOwnRegister(at + n * step); }
 };
 template <class T> Steps<T> row(const Matrix<T>& matrix, std::ptrdiff_t i) { return {matrix.at(i, 0), matrix.elemStride}; }
 template <class T> Entries<T> row(const PerElementMatrix<T>& matrix, std::ptrdiff_t i) {
     return {matrix.elements + i * matrix.rowStep, matrix.elemStep, matrix.offset};
 }
 
-// `known`: the number of elements at compile time, or 0.
-template <int known, class Source, class Target> void copyRow(Source src, Target dst, std::ptrdiff_t elements) {
-    if constexpr (known > 0) elements = known;
+template <class Source, class Target> void copyOneByOne(Source src, Target dst, std::ptrdiff_t length) {
 #pragma GCC unroll 6
-    for (; elements > 0; --elements) {
+    for (; length > 0; --length) {
         const auto element = load(src.next());
         store(dst.next(), element);
     }
 }
-template <class T> [[gnu::noinline, gnu::cold]] void copyOneByOne(const T* src, T* dst, std::ptrdiff_t elements) {
-    copyRow<0>(Steps<const T>{src, sizeof(T)}, Steps<T>{dst, sizeof(T)}, elements);
+
+// Adjacent elements of a known number: all are read before one is written.
+template <int bytes, class T> void copyAtOnce(const T* from, T* to) {
+    constexpr int part = bytes >= 16 ? 16 : bytes >= 8 ? 8 : 4;
+    const auto first = loadWhole<Vector<char, part>>(from);
+    if constexpr (bytes > part) copyAtOnce<bytes - part>(shifted(from, part), shifted(to, part));
+    storeWhole(to, first);
 }
 
-// Adjacent elements. Reading them all before writing makes a difference only where `dst` begins within `src`.
-template <int known, class T> [[gnu::always_inline]] inline void copyRun(const T* src, T* dst, std::ptrdiff_t elements) {
-    if constexpr (known > 0) elements = known;
-    const std::size_t bytes = elements * sizeof(T);
-    if (reinterpret_cast<std::uintptr_t>(dst) - reinterpret_cast<std::uintptr_t>(src) < bytes) copyOneByOne(src, dst, elements);
-    else if constexpr (known > 0) Row<T, known>::load(src).store(dst);
-    else if (bytes >= 128) std::memmove(static_cast<void*>(dst), static_cast<const void*>(src), bytes);
-    else {  // at least a register; the last one overlaps the one before, and is read before anything is written
-        const auto end = Row<T, fullLanes<T>>::load(src + elements - fullLanes<T>);
-        for (std::ptrdiff_t j = 0; j < elements - fullLanes<T>; j += fullLanes<T>) Row<T, fullLanes<T>>::load(src + j).store(dst + j);
-        end.store(dst + elements - fullLanes<T>);
+// `length` is a number, or a Constant.
+template <Elements elements, class Source, class Target, class Length>
+void copyRow(const Source& src, const Target& dst, std::ptrdiff_t i, Length length) {
+    if constexpr (elements == Elements::adjacent) {
+        const auto from = src.at(i, 0);
+        const auto to = dst.at(i, 0);
+        const std::size_t bytes = length * sizeof(*to);
+        // Reading everything first makes a difference only if `to` is among the elements to read.
+        if (reinterpret_cast<std::uintptr_t>(to) - reinterpret_cast<std::uintptr_t>(from) >= bytes) [[likely]] {
+            if constexpr (requires { Length::value; }) copyAtOnce<Length::value * sizeof(*to)>(from, to);
+            else std::memmove(static_cast<void*>(to), static_cast<const void*>(from), bytes);
+            return;
+        }
     }
+    copyOneByOne(row(src, i), row(dst, i), length);
 }
 
-// Views come by reference: passed by value, they go through the stack in other pieces than they were built in, which costs a
-// small call half of its time.
-template <int known, bool adjacent, class Source, class Target>
-[[gnu::noinline]] void copyRows(const Source& source, const Target& target, std::ptrdiff_t elements, std::ptrdiff_t rows,
-                                std::ptrdiff_t count) {
-    const Source src = source;  // copies stay in registers: a store might change what a reference refers to
-    const Target dst = target;
-    const auto copy = [&](auto rowsOfEach) __attribute__((always_inline)) {
+template <Elements elements, class Source, class Target, class Length>
+[[gnu::noinline]] void copyRows(const Source& source, const Target& target, Length length, std::ptrdiff_t rows, std::ptrdiff_t count) {
+    const Source src = asArray(source);  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = asArray(target);
+    const auto copy = [&](auto rowsOfEach) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
             const auto from = src.member(k);
             const auto to = dst.member(k);
-            for (std::ptrdiff_t i = 0; i < rowsOfEach; ++i)
-                if constexpr (adjacent) copyRun<known>(from.at(i, 0), to.at(i, 0), elements);
-                else copyRow<known>(row(from, i), row(to, i), elements);
+            for (std::ptrdiff_t i = 0; i < rowsOfEach; ++i) copyRow<elements>(from, to, i, length);
         }
     };
-    if (rows == 1) copy(std::integral_constant<std::ptrdiff_t, 1>());  // without a loop over the rows, in half of the time
+    if (rows == 1) copy(Constant<1>());  // without a loop over the rows, in half of the time
     else copy(rows);
 }
 
-// Compiled in copy.cpp, for all pairs of views.
-template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count);
+// Short rows have loops of their own: up to a 3x6 matrix without gaps, or 6 elements that lie apart.
+template <Elements elements, class Source, class Target>
+void copyRowsOf(const Source& src, const Target& dst, std::ptrdiff_t length, std::ptrdiff_t rows, std::ptrdiff_t count) {
+    const auto ofLength = [&](auto known) { copyRows<elements>(src, dst, known, rows, count); };
+    constexpr int longest = elements == Elements::adjacent ? 3 * 6 : 6;
+    if (length > longest || !withConstant<1, longest>(length, ofLength)) ofLength(length);
+}
+
+// Whether the elements of a matrix follow each other without a gap between its rows.
+template <class View> bool isGapless(const View& view, Shape shape) {
+    if constexpr (requires { view.elemStride; }) return view.rowStride == shape.width * view.elemStride;
+    else return view.rowStep == shape.width * view.elemStep;
+}
+
+template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
+        return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
+    std::ptrdiff_t length = shape.width, rows = shape.height;
+    if (isGapless(src, shape) && isGapless(dst, shape)) {  // all rows are one
+        length *= rows;
+        rows = 1;
+    }
+    if constexpr (isStandard<Source> && isStandard<Target>)
+        if (rows == 1 && src.objStride == length * src.elemStride && dst.objStride == length * dst.elemStride) {  // all members are, too
+            length *= count;
+            count = 1;
+        }
+    const auto copy = [&]<Elements elements>() { copyRowsOf<elements>(src, dst, length, rows, count); };
+    withElements<typename Target::Element>(copy, src, dst);
+}
 
 }  // namespace vmkm::move

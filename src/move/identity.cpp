@@ -11,53 +11,57 @@ using ChecksOf =
     std::conditional_t<std::is_same_v<D, PerElement> && std::is_same_v<T, float>, Checks<nulls, sizes, offsets, counts, objStridesOfMany>,
                        Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>>;
 
-// Small identity matrices without gaps, by width.
+// Small identity matrices without gaps, by width: what an array gets is copied from here.
 constexpr int32_t small = 6;
 template <class T>
 constexpr auto units = [] {
-    std::array<std::array<T, small * small>, small> units{};
+    std::array<std::array<T, small * small>, small + 1> units{};
     for (int32_t width = 1; width <= small; ++width)
-        for (int32_t i = 0; i < width; ++i) units[width - 1][i * (width + 1)] = 1;
+        for (int32_t i = 0; i < width; ++i) units[width][i * (width + 1)] = 1;
     return units;
 }();
 
-template <class T> void clear(T* first, std::ptrdiff_t elements) { std::memset(static_cast<void*>(first), 0, elements * sizeof(T)); }
-template <class T, template <class> class Row> void clearRow(Row<T> row, int32_t elements) {
-    if constexpr (requires { row.stride; })
-        if (row.stride == sizeof(T)) return clear(row.at, elements);
-#pragma GCC unroll 4
-    for (; elements > 0; --elements) store(row.next(), T{});
+template <Elements elements, class M, class Length> void clearRow(const M& matrix, std::ptrdiff_t i, Length length) {
+    if constexpr (elements == Elements::adjacent) {
+        std::memset(static_cast<void*>(matrix.at(i, 0)), 0, length * sizeof(*matrix.base));
+    } else {
+        auto elementsOfRow = row(matrix, i);
+#pragma GCC unroll 6
+        for (std::ptrdiff_t j = length; j > 0; --j) store(elementsOfRow.next(), {});
+    }
+}
+
+// `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next. Without gaps, all rows
+// are cleared at once.
+template <Elements elements, class View, class Width>
+[[gnu::noinline]] void loadRows(const View& target, Width width, int32_t height, std::ptrdiff_t count) {
+    using T = typename View::Element;
+    const View dst = target;  // a copy stays in registers: a store might change what a reference refers to
+    const bool atOnce = elements == Elements::adjacent && isGapless(dst, {width, height});
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto matrix = dst.member(k);
+        if (atOnce) clearRow<elements>(matrix, 0, std::ptrdiff_t{width} * height);
+        for (int32_t i = 0; i < height; ++i) {
+            if (!atOnce) clearRow<elements>(matrix, i, width);
+            if (i < width) store(matrix.at(i, i), T{1});
+        }
+    }
 }
 
 struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
         if (const auto status = ChecksOf<T, D>::failure({shape, count}, dst)) return status;
-        const auto view = dst.view(shape);  // copyMatrices gets one of its own: this one stays in registers
-        const int32_t ones = std::min(shape.width, shape.height);
-        if constexpr (!std::is_same_v<D, PerElement>) {
-            if (shape.width <= small && shape.height <= small && (view.elemStride == sizeof(T) || count.objects >= 16)) {
-                copyMatrices(same<m>(Dense<const T>{units<T>[shape.width - 1].data()}.view(shape)), dst.view(shape), shape, count.objects);
-                return vmkmOk;
-            }
-            if (constexpr std::ptrdiff_t size = sizeof(T); view.elemStride == size && view.rowStride == shape.width * size) {
-                for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                    T* one = view.member(k).base;
-                    clear(one, shape.elements());
-                    for (int32_t i = ones; i > 0; --i, one += shape.width + 1) store(one, T{1});
-                }
-                return vmkmOk;
-            }
+        const auto view = dst.view(shape);
+        if (!std::is_same_v<D, PerElement> && shape.width <= small && shape.height <= small) {
+            const Dense<const T> unit{units<T>[shape.width].data()};
+            copyMatrices(same<m>(unit.view(shape)), view, shape, count.objects);
+            return vmkmOk;
         }
-        const auto load = [&](auto width) {
-            for (std::ptrdiff_t k = 0; k < count.objects; ++k) {
-                const auto matrix = view.member(k);
-                for (int32_t i = 0; i < shape.height; ++i) {  // rows may overlap, pointers repeat: each row is complete before the next
-                    clearRow(row(matrix, i), width);
-                    if (i < ones) store(matrix.at(i, i), T{1});
-                }
-            }
+        const auto load = [&]<Elements elements>() {
+            const auto ofWidth = [&](auto width) { loadRows<elements>(view, width, shape.height, count.objects); };
+            if (!withConstant<1, 6>(shape.width, ofWidth)) ofWidth(shape.width);
         };
-        if (!withConstant<1, (std::is_same_v<D, PerElement> ? 4 : 7)>(shape.width, load)) load(shape.width);
+        withElements<T>(load, view);
         return vmkmOk;
     }
 };

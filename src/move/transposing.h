@@ -2,28 +2,16 @@
 #include "arithmetic/in_registers.h"
 #include "move/copying.h"
 
-// Transposes strided matrices whose rows hold adjacent elements, in square pieces that fit the registers.
-// Source and destination do not overlap.
+// Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// Whether `work` bytes are too many for a cache, by default a usual one, that also holds other things; a size of 0 is not known.
-inline bool exceeds(std::ptrdiff_t work, int32_t cacheBytes = 32 << 20) { return cacheBytes > 0 && work > cacheBytes - cacheBytes / 4; }
-
-// Asked for each large matrix: whether its transpose bypasses the caches.
-using Streamed = bool(Shape);
-template <bool answer> bool always(Shape) { return answer; }
-
-// `shape` is that of the source. Compiled in transpose.cpp.
+// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled in transpose.cpp.
 template <class Source, class Target>
-void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count, Streamed streamed);
-template <class Source, class Target> void transposeMatrices(const Source& src, const Target& dst, Shape shape, int32_t count) {
-    const bool large = exceeds(2 * sizeof(typename Target::Element) * shape.elements() * count);
-    transposeMatrices(src, dst, shape, count, large ? always<true> : always<false>);
-}
+void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
-// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives so many elements of
-// row i of the source, from element j on, and `put(i, j, elements)` stores them in the result.
-template <class T, class At, class Put> [[gnu::always_inline]] inline void transposeSquares(Shape shape, const At& at, const Put& put) {
+// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives a register with the
+// elements of row i of the source from column j on, and `put(i, j, elements)` stores one in the result.
+template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
     constexpr std::ptrdiff_t side = fullLanes<T>;
     for (std::ptrdiff_t column = 0; column < shape.width; column += side)
         for (std::ptrdiff_t row = 0; row < shape.height; row += side) {
@@ -35,15 +23,11 @@ template <class T, class At, class Put> [[gnu::always_inline]] inline void trans
         }
 }
 // Of matrices whose rows are adjacent elements.
-template <class T> [[gnu::always_inline]] inline auto partsOf(const Matrix<const T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) {
-        return loadWhole<Vector<T, fullLanes<T>>>(matrix.at(i, 0) + j);
-    };
+template <class T> auto partsOf(const Matrix<const T>& matrix) {
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j) { return loadWhole<Vector<T, fullLanes<T>>>(matrix.at(i, 0) + j); };
 }
-template <class T> [[gnu::always_inline]] inline auto storingIn(const Matrix<T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) __attribute__((always_inline)) {
-        storeWhole(matrix.at(i, 0) + j, elements);
-    };
+template <class T> auto storingIn(const Matrix<T>& matrix) {
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) { storeWhole(matrix.at(i, 0) + j, elements); };
 }
 
 // Which element comes to this place when a matrix is transposed, to so many columns and rows.
@@ -65,17 +49,17 @@ constexpr HeldBy sourcesOf = registersWith<Whole>(std::array{transposedFrom<widt
 
 // A small matrix in registers: `stored(r)` is register r of it as it is. Each register of the result takes one shuffle if two registers
 // hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
-template <int width, int height, class Whole, class Stored> [[gnu::always_inline]] inline Whole transposed(const Stored& stored) {
+template <int width, int height, class Whole, class Stored> Whole transposed(const Stored& stored) {
     using Register = typename Whole::Register;
     using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // shuffled into another register, without a copy
-    const auto pick = [&]<int... place>() __attribute__((always_inline)) {
+    const auto pick = [&]<int... place>() {
         constexpr HeldBy by = sourcesOf<width, height, Whole, place...>;
         constexpr TwoRegisters<Whole::lanes> from{Whole::first(by.a), Whole::first(by.b)};
         return Register(
             __builtin_shufflevector(Bits(stored(by.a)), Bits(stored(by.b)), from.lane(transposedFrom<width, height>(place))...));
     };
     Whole result;
-    forEachConstant<Whole::registers>([&](auto r) __attribute__((always_inline)) {
+    forEachConstant<Whole::registers>([&](auto r) {
         constexpr int e = Whole::first(r);
         if constexpr (Whole::lanes == 2) result.part[r] = pick.template operator()<e, e + 1>();
         else if constexpr (sourcesOf<width, height, Whole, e, e + 1, e + 2, e + 3>.exists)
