@@ -68,7 +68,8 @@ template <int columns, int lanes, class T, class At> [[gnu::always_inline]] inli
     }
 }
 // Column j of as many rows as a register has lanes, which follow each other without gaps; of floats, up to three in a row.
-template <int width, class T> [[gnu::always_inline]] inline Vector<T, fullLanes<T>> columnOf(const T* rows, int j) {
+template <int width, class Rows> [[gnu::always_inline]] inline auto columnOf(const Rows& rows, int j) {
+    using T = decltype(load(rows));
     const auto from = [=](int e) __attribute__((always_inline)) {
         auto whole = loadWhole<Vector<T, fullLanes<T>>>(rows + e);
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again

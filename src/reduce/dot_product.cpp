@@ -3,7 +3,16 @@
 namespace vmkm::reduce {
 namespace {
 
-template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions orders(bool) {
+// All pairs with the same second vector.
+template <class X, class Y> struct ProductsWithOne : Products<X, Y> {};
+template <class X, class Y> ProductsWithOne(X, Y) -> ProductsWithOne<X, Y>;
+template <int n, class X, class Y> auto ofLength(const ProductsWithOne<X, Y>& terms) {
+    Multiples<X, n> multiples{terms.xs, {}};
+    for (int j = 0; j < n; ++j) multiples.factors[j] = load(terms.ys.member(0).at(0, j));
+    return multiples;
+}
+
+template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions additionsOf(bool) {
     constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
     if (elements == Elements::perElement) return inOrder;
     if (elements == Elements::adjacent) {
@@ -30,18 +39,21 @@ template <class X, class Y> struct DotProduct {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array);
-            const auto reduce = [&]<auto orders>() {
-                reduceVectors<orders, steps, elements>(results.base, objects, length.length, itself, product, x, y);
+            constexpr bool sameY = X::array && !Y::array;
+            const auto reduce = [&]<auto additions>() {
+                const bool gapless = areGapless(x, length.length) && (sameY ? length.length <= 6 : areGapless(y, length.length));
+                if constexpr (sameY)
+                    reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, ProductsWithOne{x, y},
+                                                                           gapless);
+                else reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, Products{x, y}, gapless);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<additionsOfAligned>();
-            reduce.template operator()<orders<X, Y, T, D, elements>>();
+            reduce.template operator()<additionsOf<X, Y, T, D, elements>>();
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
-        using View = decltype(src2.view(length));
-        const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{src2.view(length)};
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), others);
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 

@@ -14,8 +14,8 @@ struct Layout {
 // ---- Ways to add up squares
 
 // All of an n x n matrix, row by row.
-template <int n, class Squares> auto allOf(const Squares& squares) {
-    std::array<typename Squares::Real, n * n> all;
+template <int n, class Members> auto allOf(const Members& squares) {
+    std::array<typename Members::Real, n * n> all;
     for (int i = 0; i < n; ++i) {
         const auto row = squares.template row<n>(i, 0);
         for (int j = 0; j < n; ++j) all[i * n + j] = row[j];
@@ -24,20 +24,20 @@ template <int n, class Squares> auto allOf(const Squares& squares) {
 }
 
 // As many columns as a register has lanes, each added up in the order `down`. Row i begins with square first + i * step of all n x n.
-template <int n, int step, Additions down, class Squares> auto columnsOf(const Squares& squares, int first = 0) {
-    Partials<Squares> columns{};
-    auto* const own = turned<Squares>(columns);
-    for (int m = 0; m < Squares::members; ++m)
-        own[m] = sum<down>([&](int i) { return squares.ofMember(m, (first + i * step) / n, (first + i * step) % n); });
-    turned<Squares>(columns);
+template <int n, int step, Additions down, class Members> auto columnsOf(const Members& squares, int first = 0) {
+    Partials<Members> columns{};
+    auto* const own = exchanged<Members>(columns);
+    for (int m = 0; m < Members::members; ++m)
+        own[m] = sum<down>([&](int i) { return squares.neighbours(squares.place(m, (first + i * step) / n, (first + i * step) % n)); });
+    exchanged<Members>(columns);
     return columns;
 }
 
 // Row by row. Without gaps between the rows, the last element of a row comes first, but a row of four is a sum of its own. Lists in double
 // precision whose elements lie apart are `special`: they have no such rows of four, and take rows of three to partial sums.
-template <int width, bool special, class Squares> auto sumByRows(const Squares& squares, int height, bool gapless) {
-    using Real = typename Squares::Real;
-    constexpr int lanes = Squares::lanes;
+template <int width, bool special, class Members> auto sumByRows(const Members& squares, int height, bool gapless) {
+    using Real = typename Members::Real;
+    constexpr int lanes = Members::lanes;
     const bool whole = gapless && width == 4 && !special, lastFirst = gapless && width > 3 && !whole;
     const auto addRow = [&](Real sum, int i) {
         const auto row = squares.template row<width>(i, 0);
@@ -49,7 +49,7 @@ template <int width, bool special, class Squares> auto sumByRows(const Squares& 
 
     Real total{};
     int i = 0;
-    if ((Squares::adjacent || width == 3) && height >= lanes) {  // rows go to partial sums in turn
+    if ((Members::adjacent || width == 3) && height >= lanes) {  // rows go to partial sums in turn
         std::array<Real, lanes> partial{};
         for (; i + lanes <= height; i += lanes)
             for (int p = 0; p < lanes; ++p)
@@ -61,8 +61,8 @@ template <int width, bool special, class Squares> auto sumByRows(const Squares& 
 }
 
 // Adds a row in steps of eight registers, then of one; fewer squares than fill the eight follow in turn.
-template <class Squares> auto addInWideSteps(typename Squares::Real total, const Squares& squares, int i, std::ptrdiff_t length) {
-    constexpr int lanes = Squares::lanes;
+template <class Members> auto addInWideSteps(typename Members::Real total, const Members& squares, int i, std::ptrdiff_t length) {
+    constexpr int lanes = Members::lanes;
     const std::ptrdiff_t wide = length - length % (8 * lanes);
     if (!wide) return addInTurn(total, squares, i, 0, length);
     total = addInSteps<Stepping{8 * lanes, 8 * lanes}>(total, squares, i, 0, wide);
@@ -70,12 +70,17 @@ template <class Squares> auto addInWideSteps(typename Squares::Real total, const
 }
 
 // Partial sums go on from row to row; what is left of a row after whole steps goes to the first.
-template <Additions across, class Squares> auto sumOfPartials(const Squares& squares, int rows, std::ptrdiff_t length) {
-    constexpr int lanes = Squares::lanes;
+template <Additions across, class Members> auto sumOfPartials(const Members& squares, int rows, std::ptrdiff_t length) {
+    constexpr int lanes = Members::lanes;
     const std::ptrdiff_t rest = length - length % (2 * lanes);
-    Partials<Squares> partial{};
+    Partials<Members> partial{};
     for (int i = 0; i < rows; ++i) {
-        if (rest) partial = addSteps<Stepping{2 * lanes, lanes}>(partial, squares, i, 0, rest);
+        if constexpr (Members::adjacent) {
+            if (rest) partial = addSteps<Stepping{2 * lanes, lanes}>(partial, squares, i, 0, rest);
+        } else {
+            for (std::ptrdiff_t j = 0; j < rest; j += lanes)
+                for (int l = 0; l < lanes; ++l) partial[l] = partial[l] + squares.at(i, j + l);
+        }
         partial[0] = addInTurn(partial[0], squares, i, rest, length);
     }
     return sum<across>(partial);
@@ -84,8 +89,8 @@ template <Additions across, class Squares> auto sumOfPartials(const Squares& squ
 // ---- Which matrices take which
 
 // All shapes that have no order of their own. Matrices without gaps are one row, but for single ones in double precision.
-template <class X, class D, class Squares> auto sumOfRows(const Squares& squares, const Layout& layout) {
-    constexpr bool single = Squares::lanes == 4, adjacent = Squares::adjacent, lists = std::is_same_v<D, PerObject>;
+template <class X, class D, class Members> auto sumOfRows(const Members& squares, const Layout& layout) {
+    constexpr bool single = Members::lanes == 4, adjacent = Members::adjacent, lists = std::is_same_v<D, PerObject>;
     const bool oneRow = layout.gapless && (X::array || single);
     const int rows = oneRow ? 1 : layout.shape.height;
     const std::ptrdiff_t length = oneRow ? layout.shape.elements() : layout.shape.width;
@@ -95,7 +100,7 @@ template <class X, class D, class Squares> auto sumOfRows(const Squares& squares
     else if constexpr (inPartials && adjacent) return sumOfPartials<"(0+2)+(1+3)">(squares, rows, length);
     else if constexpr (inPartials) return sumOfPartials<"(0+1)+(2+3)">(squares, rows, length);
     else {
-        typename Squares::Real total{};
+        typename Members::Real total{};
         for (int i = 0; i < rows; ++i)
             if constexpr (lists && adjacent) total = addInWideSteps(total, squares, i, length);
             else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
@@ -104,8 +109,8 @@ template <class X, class D, class Squares> auto sumOfRows(const Squares& squares
 }
 
 // Adjacent elements: arrays of the standard description, and single matrices. What groups have to do with it: see reduceVectors.
-template <class X, class D, class Squares> auto sumOfAdjacent32f(const Squares& squares, const Layout& layout) {
-    constexpr bool inGroup = Squares::members > 1;
+template <class X, class D, class Members> auto sumOfAdjacent32f(const Members& squares, const Layout& layout) {
+    constexpr bool inGroup = Members::members > 1;
     const int order = layout.order();
     if (!X::array && order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
     if (order == 3) {
@@ -132,8 +137,8 @@ template <class X, class D, class Squares> auto sumOfAdjacent32f(const Squares& 
     }
     return sumOfRows<X, D>(squares, layout);
 }
-template <class X, class D, class Squares> auto sumOfAdjacent64f(const Squares& squares, const Layout& layout) {
-    constexpr bool inGroup = Squares::members > 1;
+template <class X, class D, class Members> auto sumOfAdjacent64f(const Members& squares, const Layout& layout) {
+    constexpr bool inGroup = Members::members > 1;
     const int order = X::array ? layout.order() : 0;
     if (order == 3) {
         const auto all = allOf<3>(squares);
@@ -150,8 +155,8 @@ template <class X, class D, class Squares> auto sumOfAdjacent64f(const Squares& 
 }
 
 // Single matrices whose elements lie apart.
-template <class X, class D, class Squares> auto sumOfSingleApart(const Squares& squares, const Layout& layout) {
-    const int order = Squares::lanes == 4 ? layout.order() : 0;
+template <class X, class D, class Members> auto sumOfSingleApart(const Members& squares, const Layout& layout) {
+    const int order = Members::lanes == 4 ? layout.order() : 0;
     if (order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
     if (order == 3) return sum<"(0+3+6)+(1+4+7)+(2+5+8)">(allOf<3>(squares));
     if (order == 4) return sum<"((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">(allOf<4>(squares));
@@ -160,8 +165,8 @@ template <class X, class D, class Squares> auto sumOfSingleApart(const Squares& 
 }
 
 // Other arrays with strides.
-template <class X, class D, class Squares> auto sumOfOthers(const Squares& squares, const Layout& layout) {
-    constexpr bool special = std::is_same_v<D, PerObject> && Squares::lanes == 2 && !Squares::adjacent;
+template <class X, class D, class Members> auto sumOfOthers(const Members& squares, const Layout& layout) {
+    constexpr bool special = std::is_same_v<D, PerObject> && Members::lanes == 2 && !Members::adjacent;
     const auto [width, height] = layout.shape;
     if (layout.order() == 3) return sum<"0+1+2+4+3+5+8+6+7">(allOf<3>(squares));
     if (special && width == 3) return sumByRows<3, special>(squares, height, layout.gapless);
@@ -172,20 +177,20 @@ template <class X, class D, class Squares> auto sumOfOthers(const Squares& squar
 }
 
 // Pointers per element: the sums of two squares each add up, then a last square.
-template <class X, class Squares> auto sumOfPerElement(const Squares& squares, const Layout& layout) {
-    constexpr int lanes = Squares::lanes;
+template <class X, class Members> auto sumOfPerElement(const Members& squares, const Layout& layout) {
+    constexpr int lanes = Members::lanes;
     constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
     if (X::array && layout.order() == 3) return addInTurn(squares.at(0, 0), squares, 0, 1, 9);
     const std::ptrdiff_t count = layout.shape.elements();
     const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
-    const auto total = sumFrom<steps>(typename Squares::Real{}, count / 2, pair);
+    const auto total = sumFrom<steps>(typename Members::Real{}, count / 2, pair);
     return count % 2 ? total + squares.at(0, count - 1) : total;
 }
 
-template <class X, class D, Elements elements, class Squares> auto sumOf(const Squares& squares, const Layout& layout) {
+template <class X, class D, Elements elements, class Members> auto sumOf(const Members& squares, const Layout& layout) {
     constexpr bool adjacent = elements == Elements::adjacent, standard = std::is_same_v<D, Standard>;
     if constexpr (elements == Elements::perElement) return sumOfPerElement<X>(squares, layout);
-    else if constexpr (adjacent && standard && Squares::lanes == 4) return sumOfAdjacent32f<X, D>(squares, layout);
+    else if constexpr (adjacent && standard && Members::lanes == 4) return sumOfAdjacent32f<X, D>(squares, layout);
     else if constexpr (adjacent && standard) return sumOfAdjacent64f<X, D>(squares, layout);
     else if constexpr (!X::array) return sumOfSingleApart<X, D>(squares, layout);
     else return sumOfOthers<X, D>(squares, layout);
@@ -203,17 +208,17 @@ template <class X> struct FrobNorm {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
-            const auto reduce = [&](auto packed, Layout layout) {
-                const auto norm = [layout](const auto& squares) { return root(sumOf<X, D, elements>(squares, layout)); };
-                reduceMembers<elements, packed>(results.base, objects, norm, square, matrices);
+            const auto reduce = [&]<bool gapless>(Layout layout) {
+                const auto sum = [layout](const auto& squares) { return sumOf<X, D, elements>(squares, layout); };
+                reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{matrices}, sum);
             };
             // Each in code of its own, which takes half the time.
             if constexpr (elements == Elements::perElement) {
-                if (isPacked(1, matrices)) reduce(std::true_type{}, {shape, true, false});
-                else reduce(std::false_type{}, {shape, true, false});
+                if (areGapless(matrices, 0)) reduce.template operator()<true>({shape, true, false});
+                else reduce.template operator()<false>({shape, true, false});
             } else {
-                if (matrices.rowStride == shape.width * matrices.elemStride) reduce(std::false_type{}, {shape, true, false});
-                else reduce(std::false_type{}, {shape, false, isAligned(matrices)});
+                if (matrices.rowStride == shape.width * matrices.elemStride) reduce.template operator()<false>({shape, true, false});
+                else reduce.template operator()<false>({shape, false, isAligned(matrices)});
             }
         };
         const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());

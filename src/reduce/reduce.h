@@ -1,18 +1,20 @@
 #pragma once
 #include "frame/slices.h"
-#include "reduce/orders.h"
+#include "reduce/additions.h"
 
-// One number for each member of an array: what all reductions have in common. An export's file has its terms and its orders of additions.
+// One number for each member of an array: what all reductions have in common. An export's file has its terms and its additions.
 namespace vmkm::reduce {
 
 template <class T> Work workOn(int64_t elements, Limit limit) {
     return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
 
-inline constexpr auto itself = [](const auto& x) { return x; };
-inline constexpr auto square = [](const auto& x) { return x * x; };
-inline constexpr auto product = [](const auto& x, const auto& y) { return x * y; };
-inline constexpr auto root = [](const auto& x) { return squareRoot(x); };
+// What becomes of a sum.
+enum class Result { sum, root };
+template <Result result, class Real> Real finished(const Real& sum) {
+    if constexpr (result == Result::root) return squareRoot(sum);
+    else return sum;
+}
 
 // Writes where nothing may be aligned. Results are no addresses: GCC need not read operands' strides again, as it would after a `store`.
 template <class Value, class T> void write(T* dst, const Value& value) {
@@ -20,19 +22,21 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes result(terms) for each member, in groups first. `packed` is explained with isPacked, `makeTerm` with Terms.
-template <Elements elements, bool packed, class T, class Result, class MakeTerm, class... Operands>
-void reduceMembers(T* dst, std::ptrdiff_t count, const Result& result, const MakeTerm& makeTerm, const Operands&... operands) {
-    const auto termsOf = [&]<int members>(Constant<members>, std::ptrdiff_t k) {
-        using Own = Terms<T, members, elements, packed, MakeTerm, decltype(ofMembers<elements, members>(operands, k))...>;
-        return Own{makeTerm, {ofMembers<elements, members>(operands, k)...}};
-    };
+// Writes the result of each member, whose sum is sumOf(Members). Groups pay where elements are adjacent or `gapless` (see Members), and for
+// the roots.
+template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
+void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
     std::ptrdiff_t k = 0;
+    if constexpr (elements == Elements::adjacent || gapless || Terms::groupsPay)
 #pragma GCC unroll 2
-    for (; k + lanes <= count; k += lanes) write(dst + k, result(termsOf(Constant<lanes>{}, k)));
-    for (; k < count; ++k) write(dst + k, result(termsOf(Constant<1>{}, k)));
+        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, elements, gapless, Terms>(terms, k))));
+#pragma GCC unroll 2
+    for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
+
+// Which gapless vectors load faster by columns: see columnOf.
+template <class T, int n> constexpr bool columnsOfGapless = sizeof(T) == 4 ? n == 2 || n == 3 : n == 3 || n == 5;
 
 // The steps of vectors with more than six elements. `four` says whether doubles that lie a stride apart have four partial sums.
 template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, bool four) {
@@ -43,25 +47,37 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
     return {8, single ? 8 : 4};
 }
 
-// Writes finish(sum) for the `length` terms of each member. Members in groups of four (two in double precision), counted from the array's
-// first, may add up otherwise than those behind the last whole group: orders(inGroup) are those of three to six terms.
-template <auto orders, Stepping steps, Elements elements, class T, class Finish, class MakeTerm, class... Operands>
-void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Finish& finish, const MakeTerm& makeTerm,
-                   const Operands&... operands) {
-    const auto reduce = [&](auto packed) {
-        const auto ofKnown = [&]<int n>(Constant<n>) {
-            const auto result = [&]<class Terms>(const Terms& terms) {
-                return finish(shortSum<orders(Terms::members > 1)>(terms.template row<n>(0, 0)));
-            };
-            reduceMembers<elements, packed>(dst, count, result, makeTerm, known<n>(operands)...);
+// The same terms where their number is known.
+template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return terms; }
+
+// Writes the results of vectors with so many terms. Members in groups of four (two in double precision), counted from the array's first,
+// may add up otherwise than those behind the last whole group: additions(inGroup) are those of three to six terms.
+template <Result result, auto additions, Stepping steps, Elements elements, class T, class Terms>
+void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms, bool gapless) {
+    const auto ofKnown = [&]<int n>(Constant<n>) {
+        const auto sumOf = []<class Members>(const Members& members) {
+            return shortSum<additions(Members::members > 1)>(members.template row<n>(0, 0));
         };
-        const auto result = [&]<class Terms>(const Terms& terms) {
-            return finish(addInSteps<steps>(typename Terms::Real{}, terms, 0, 0, length));
-        };
-        if (!withConstant<1, 6>(length, ofKnown)) reduceMembers<elements, packed>(dst, count, result, makeTerm, operands...);
+        constexpr bool loadFaster = elements == Elements::perElement || (elements == Elements::adjacent && columnsOfGapless<T, n>);
+        if constexpr (loadFaster)
+            if (gapless) return reduceMembers<result, elements, true>(dst, count, ofLength<n>(terms), sumOf);
+        reduceMembers<result, elements, false>(dst, count, ofLength<n>(terms), sumOf);
     };
-    if (elements != Elements::strided && (isPacked(length, operands) && ...)) reduce(std::true_type{});
-    else reduce(std::false_type{});
+    if (withConstant<1, 6>(length, ofKnown)) return;
+    const auto sumOf = [=]<class Members>(const Members& members) {
+        return addInSteps<steps>(typename Members::Real{}, members, 0, 0, length);
+    };
+    if constexpr (elements == Elements::perElement)
+        if (gapless) return reduceMembers<result, elements, true>(dst, count, terms, sumOf);
+    reduceMembers<result, elements, false>(dst, count, terms, sumOf);
+}
+
+// Whether members of so many elements follow each other without gaps; where each element has a pointer, what a pointer leads to.
+template <class View> bool areGapless(const View& view, int32_t length) {
+    constexpr int64_t size = sizeof(typename View::Element);
+    if constexpr (requires { view.elements; }) return view.objStride == size;
+    else if constexpr (requires { view.base; }) return view.objStride == length * size;
+    else return false;
 }
 
 }  // namespace vmkm::reduce

@@ -3,16 +3,7 @@
 namespace vmkm::reduce {
 namespace {
 
-// The diagonals of matrices, as vectors.
-template <class T> StandardView<T> diagonal(const StandardView<T>& m) { return {m.base, m.objStride, 0, m.rowStride + m.elemStride}; }
-template <class T> PerObjectView<T> diagonal(const PerObjectView<T>& m) {
-    return {m.objects, m.objStep, m.offset, 0, m.rowStride + m.elemStride};
-}
-template <class T> PerElementView<T> diagonal(const PerElementView<T>& m) {
-    return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep};
-}
-
-template <Elements ofRows> constexpr ShortAdditions orders(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
+template <Elements ofRows> constexpr ShortAdditions additions(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
 
 template <class X> struct Trace {
     template <class T, class D>
@@ -20,7 +11,8 @@ template <class X> struct Trace {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
-            reduceVectors<orders<ofRows>, inTurn, elements>(results.base, objects, shape.order, itself, itself, diagonal(matrices));
+            reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order, Diagonals{matrices},
+                                                                            areGapless(matrices, 0));
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
