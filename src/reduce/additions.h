@@ -37,9 +37,10 @@ auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t 
     return sum;
 }
 
-// As many partial sums as a register has lanes. Those of one member are the lanes of a register.
+// As many partial sums as a register has lanes. Those of one member are the lanes of a register, where its elements are adjacent.
 template <class Members>
-using Partials = std::conditional_t<Members::members == 1, typename Members::Register, std::array<typename Members::Real, Members::lanes>>;
+using Partials = std::conditional_t<Members::members == 1 && Members::adjacent, typename Members::Register,
+                                    std::array<typename Members::Real, Members::lanes>>;
 
 // Gives each member of a group a register with its own partial sums, or takes them back.
 template <class Members> auto* exchanged(Partials<Members>& partial) {

@@ -100,7 +100,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     template <class Place> Register neighbours(const Place& place) const { return terms.term(loadWhole<Register>(place), 0); }
 
 private:
-    Terms terms;
+    const Terms& terms;
     decltype(terms.member(0)) member[members];
 
     // Products of three floats take half the time that columnOf would.
