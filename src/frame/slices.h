@@ -60,10 +60,10 @@ template <class Many, class Kernel, class... Views>
     else return completed(kernel, many.objects, scratch.callers, views...);
 }
 
-// An argument that GCC passes in registers, part by part: one that is read as a whole goes through memory, which takes a short call up to a
-// third of its time.
-template <class Value> struct InParts {
-    Value value;
+// Passes a view in registers. GCC does so part by part, but only if something is left that is not read; else the view goes through memory,
+// which takes a short call up to a third of its time.
+template <class View> struct InParts {
+    View view;
     char notRead;
 };
 
@@ -82,7 +82,7 @@ template <class T, class Many, class Kernel, class... Views>
             // One function with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
             const auto known =
                 [](int32_t objects, void* memory, const Kernel& kernel, InParts<Views>... views) __attribute__((noinline, flatten)) {
-                return kernel.template operator()<elements>(objects, memory, views.value.from(0)...);
+                return kernel.template operator()<elements>(objects, memory, views.view.from(0)...);
             };
             const auto slice = [=](int32_t objects, void* memory, const Views&... views) __attribute__((always_inline)) {
                 return known(objects, memory, kernel, {views, 0}...);

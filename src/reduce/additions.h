@@ -60,17 +60,15 @@ template <int count, class Value> Value sumInPairs(const Value* values) {
 // Whole steps of adjacent terms, as they lie in memory: lane l of a member's registers is partial sum l. Several registers add up in pairs.
 template <Stepping by, class Members>
 auto addSteps(Partials<Members> partial, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
-    using Register = typename Members::Register;
-    constexpr int members = Members::members, lanes = Members::lanes, registers = by.partials / lanes;
-    Register* const own = exchanged<Members>(partial);
-    Register sums[members][registers] = {};
-    for (int m = 0; m < members; ++m) sums[m][0] = own[m];
-    decltype(terms.place(0, i, begin)) first[members];
-    for (int m = 0; m < members; ++m) first[m] = terms.place(m, i, begin);
-    for (std::ptrdiff_t j = 0; j < end - begin; j += by.step)
-        for (int r = 0; r < by.step / lanes; ++r)
-            for (int m = 0; m < members; ++m) sums[m][r % registers] += terms.neighbours(first[m] + j + r * lanes);
-    for (int m = 0; m < members; ++m) own[m] = sumInPairs<registers>(sums[m]);
+    constexpr int lanes = Members::lanes, registers = by.partials / lanes;
+    auto* const own = exchanged<Members>(partial);
+    forEachConstant<Members::members>([&](auto m) {
+        typename Members::Register sums[registers] = {own[m]};
+        const auto first = terms.place(m, i, begin);
+        for (std::ptrdiff_t j = 0; j < end - begin; j += by.step)
+            for (int r = 0; r < by.step / lanes; ++r) sums[r % registers] += terms.neighbours(first + j + r * lanes);
+        own[m] = sumInPairs<registers>(sums);
+    });
     exchanged<Members>(partial);
     return partial;
 }

@@ -86,114 +86,132 @@ template <Additions across, class Members> auto sumOfPartials(const Members& squ
     return sum<across>(partial);
 }
 
-// ---- Which matrices take which
+// In the order `inGroup`, or alone in another.
+template <int n, Additions inGroup, Additions alone, class Members> auto sumOfAll(const Members& squares) {
+    if constexpr (Members::isGroup) return sum<inGroup>(allOf<n>(squares));
+    else return sum<alone>(allOf<n>(squares));
+}
+
+// ---- Which matrices take which: norms(sumOf) writes all results, each the root of sumOf(squares)
 
 // All shapes that have no order of their own. Matrices without gaps are one row, but for single ones in double precision.
-template <class X, class D, class Members> auto sumOfRows(const Members& squares, const Layout& layout) {
-    constexpr bool single = Members::lanes == 4, adjacent = Members::adjacent, lists = std::is_same_v<D, PerObject>;
+template <class X, class D, class T, bool adjacent, class Norms> void normsByRows(const Norms& norms, const Layout& layout) {
+    constexpr bool single = std::is_same_v<T, float>, perObject = std::is_same_v<D, PerObject>;
     const bool oneRow = layout.gapless && (X::array || single);
     const int rows = oneRow ? 1 : layout.shape.height;
     const std::ptrdiff_t length = oneRow ? layout.shape.elements() : layout.shape.width;
 
-    constexpr bool inPartials = X::array ? adjacent && !lists : single;
-    if constexpr (inPartials && !single) return sumOfPartials<"0+1">(squares, rows, length);
-    else if constexpr (inPartials && adjacent) return sumOfPartials<"(0+2)+(1+3)">(squares, rows, length);
-    else if constexpr (inPartials) return sumOfPartials<"(0+1)+(2+3)">(squares, rows, length);
-    else {
-        typename Members::Real total{};
-        for (int i = 0; i < rows; ++i)
-            if constexpr (lists && adjacent) total = addInWideSteps(total, squares, i, length);
-            else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
-        return total;
-    }
+    constexpr bool inPartials = X::array ? adjacent && !perObject : single;
+    if constexpr (inPartials && !single) norms([=](const auto& squares) { return sumOfPartials<"0+1">(squares, rows, length); });
+    else if constexpr (inPartials && adjacent)
+        norms([=](const auto& squares) { return sumOfPartials<"(0+2)+(1+3)">(squares, rows, length); });
+    else if constexpr (inPartials) norms([=](const auto& squares) { return sumOfPartials<"(0+1)+(2+3)">(squares, rows, length); });
+    else
+        norms([=]<class Members>(const Members& squares) {
+            typename Members::Real total{};
+            for (int i = 0; i < rows; ++i)
+                if constexpr (perObject && adjacent) total = addInWideSteps(total, squares, i, length);
+                else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
+            return total;
+        });
 }
 
 // Adjacent elements: arrays of the standard description, and single matrices. What groups have to do with it: see reduceVectors.
-template <class X, class D, class Members> auto sumOfAdjacent32f(const Members& squares, const Layout& layout) {
-    constexpr bool inGroup = Members::members > 1;
+template <class X, class D, class Norms> void normsOfAdjacent32f(const Norms& norms, const Layout& layout) {
     const int order = layout.order();
-    if (!X::array && order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
-    if (order == 3) {
-        const auto all = allOf<3>(squares);
-        return inGroup ? sum<"(((0+1)+8)+(2+3))+((4+5)+(6+7))">(all) : sum<"(0+3+6)+(1+4+7)+(2+5+8)">(all);
-    }
-    if (order == 4) {
-        const auto columns = columnsOf<4, 4, "(0+1)+(2+3)">(squares);
-        return inGroup ? sum<"(0+1)+(2+3)">(columns) : sum<"(0+2)+(1+3)">(columns);
-    }
-    if (order == 5) {
-        const auto last = sum<"((0+1)+(2+3))+4">([&](int i) { return squares.at(i, 4); });
-        return sum<"(0+2)+(1+3)">(columnsOf<5, 5, "((0+1)+(2+3))+4">(squares)) + last;
-    }
+    if (!X::array && order == 2) return norms([](const auto& squares) { return sum<"(0+1)+(2+3)">(allOf<2>(squares)); });
+    if (order == 3)
+        return norms(
+            [](const auto& squares) { return sumOfAll<3, "(((0+1)+8)+(2+3))+((4+5)+(6+7))", "(0+3+6)+(1+4+7)+(2+5+8)">(squares); });
+    if (order == 4)
+        return norms([]<class Members>(const Members& squares) {
+            const auto columns = columnsOf<4, 4, "(0+1)+(2+3)">(squares);
+            return Members::isGroup ? sum<"(0+1)+(2+3)">(columns) : sum<"(0+2)+(1+3)">(columns);
+        });
+    if (order == 5)
+        return norms([](const auto& squares) {
+            const auto last = sum<"((0+1)+(2+3))+4">([&](int i) { return squares.at(i, 4); });
+            return sum<"(0+2)+(1+3)">(columnsOf<5, 5, "((0+1)+(2+3))+4">(squares)) + last;
+        });
     if (X::array && order == 6) {  // columns 4 and 5 add up by even and by odd rows
-        const auto last = tableOf<6>([&](int i) { return squares.template row<2>(i, 4); });
-        const auto half = [&](int odd, int j) { return last[odd][j] + last[odd + 2][j] + last[odd + 4][j]; };
-        if (layout.aligned) {
-            const auto c = columnsOf<6, 6, "((0+1)+(2+3))+(4+5)">(squares);
-            return ((c[0] + c[2]) + (c[1] + c[3])) + ((half(0, 0) + half(1, 0)) + (half(0, 1) + half(1, 1)));
-        }
-        const auto c = columnsOf<6, 6, "((0+1)+5)+((2+3)+4)">(squares);
-        return ((c[0] + half(0, 0)) + (c[2] + half(1, 0))) + ((c[1] + half(0, 1)) + (c[3] + half(1, 1)));
+        const auto halves = [](const auto& squares) {
+            const auto last = tableOf<6>([&](int i) { return squares.template row<2>(i, 4); });
+            const auto half = [&](int odd, int j) { return last[odd][j] + last[odd + 2][j] + last[odd + 4][j]; };
+            return std::array{half(0, 0), half(0, 1), half(1, 0), half(1, 1)};
+        };
+        if (layout.aligned)
+            return norms([=](const auto& squares) {
+                return sum<"(0+2)+(1+3)">(columnsOf<6, 6, "((0+1)+(2+3))+(4+5)">(squares)) + sum<"(0+2)+(1+3)">(halves(squares));
+            });
+        return norms([=](const auto& squares) {
+            const auto c = columnsOf<6, 6, "((0+1)+5)+((2+3)+4)">(squares);
+            const auto h = halves(squares);
+            return ((c[0] + h[0]) + (c[2] + h[2])) + ((c[1] + h[1]) + (c[3] + h[3]));
+        });
     }
-    return sumOfRows<X, D>(squares, layout);
+    normsByRows<X, D, float, true>(norms, layout);
 }
-template <class X, class D, class Members> auto sumOfAdjacent64f(const Members& squares, const Layout& layout) {
-    constexpr bool inGroup = Members::members > 1;
+template <class X, class D, class Norms> void normsOfAdjacent64f(const Norms& norms, const Layout& layout) {
     const int order = X::array ? layout.order() : 0;
-    if (order == 3) {
-        const auto all = allOf<3>(squares);
-        return inGroup ? sum<"(((0+1)+8)+(2+5))+((3+4)+(6+7))">(all) : sum<"(0+3+6)+(2+5+8)+(1+4+7)">(all);
-    }
-    if (order == 4) return sum<"0+1">(columnsOf<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))">(squares));
-    if (order == 5) {
-        constexpr Additions down = "((0+1)+(2+3))+4";
-        const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
-        return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
-    }
-    if (order == 6) return sum<"0+1">(columnsOf<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))">(squares));
-    return sumOfRows<X, D>(squares, layout);
+    if (order == 3)
+        return norms(
+            [](const auto& squares) { return sumOfAll<3, "(((0+1)+8)+(2+5))+((3+4)+(6+7))", "(0+3+6)+(2+5+8)+(1+4+7)">(squares); });
+    if (order == 4) return norms([](const auto& squares) { return sum<"0+1">(columnsOf<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))">(squares)); });
+    if (order == 5)
+        return norms([](const auto& squares) {
+            constexpr Additions down = "((0+1)+(2+3))+4";
+            const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
+            return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
+        });
+    if (order == 6)
+        return norms([](const auto& squares) {
+            return sum<"0+1">(columnsOf<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))">(squares));
+        });
+    normsByRows<X, D, double, true>(norms, layout);
 }
 
 // Single matrices whose elements lie apart.
-template <class X, class D, class Members> auto sumOfSingleApart(const Members& squares, const Layout& layout) {
-    const int order = Members::lanes == 4 ? layout.order() : 0;
-    if (order == 2) return sum<"(0+1)+(2+3)">(allOf<2>(squares));
-    if (order == 3) return sum<"(0+3+6)+(1+4+7)+(2+5+8)">(allOf<3>(squares));
-    if (order == 4) return sum<"((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">(allOf<4>(squares));
-    if (order == 5) return sum<"((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))">(allOf<5>(squares));
-    return sumOfRows<X, D>(squares, layout);
+template <class X, class D, class T, class Norms> void normsOfSingleApart(const Norms& norms, const Layout& layout) {
+    const int order = std::is_same_v<T, float> ? layout.order() : 0;
+    if (order == 2) return norms([](const auto& squares) { return sum<"(0+1)+(2+3)">(allOf<2>(squares)); });
+    if (order == 3) return norms([](const auto& squares) { return sum<"(0+3+6)+(1+4+7)+(2+5+8)">(allOf<3>(squares)); });
+    if (order == 4) return norms([](const auto& squares) { return sum<"((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">(allOf<4>(squares)); });
+    if (order == 5)
+        return norms(
+            [](const auto& squares) { return sum<"((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))">(allOf<5>(squares)); });
+    normsByRows<X, D, T, false>(norms, layout);
 }
 
 // Other arrays with strides.
-template <class X, class D, class Members> auto sumOfOthers(const Members& squares, const Layout& layout) {
-    constexpr bool special = std::is_same_v<D, PerObject> && Members::lanes == 2 && !Members::adjacent;
+template <class X, class D, class T, bool adjacent, class Norms> void normsOfOthers(const Norms& norms, const Layout& layout) {
+    constexpr bool special = std::is_same_v<D, PerObject> && std::is_same_v<T, double> && !adjacent;
     const auto [width, height] = layout.shape;
-    if (layout.order() == 3) return sum<"0+1+2+4+3+5+8+6+7">(allOf<3>(squares));
-    if (special && width == 3) return sumByRows<3, special>(squares, height, layout.gapless);
-    if (width == 4) return sumByRows<4, special>(squares, height, layout.gapless);
-    if (width == 5) return sumByRows<5, special>(squares, height, layout.gapless);
-    if (width == 6) return sumByRows<6, special>(squares, height, layout.gapless);
-    return sumOfRows<X, D>(squares, layout);
+    if (layout.order() == 3) return norms([](const auto& squares) { return sum<"0+1+2+4+3+5+8+6+7">(allOf<3>(squares)); });
+    const auto byRows = [&, height = height]<int n>(Constant<n>) {
+        norms([height, gapless = layout.gapless](const auto& squares) { return sumByRows<n, special>(squares, height, gapless); });
+    };
+    if (!withConstant < special ? 3 : 4, 6 > (width, byRows)) normsByRows<X, D, T, adjacent>(norms, layout);
 }
 
 // Pointers per element: the sums of two squares each add up, then a last square.
-template <class X, class Members> auto sumOfPerElement(const Members& squares, const Layout& layout) {
-    constexpr int lanes = Members::lanes;
-    constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
-    if (X::array && layout.order() == 3) return addInTurn(squares.at(0, 0), squares, 0, 1, 9);
-    const std::ptrdiff_t count = layout.shape.elements();
-    const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
-    const auto total = sumFrom<steps>(typename Members::Real{}, count / 2, pair);
-    return count % 2 ? total + squares.at(0, count - 1) : total;
+template <class X, class T, class Norms> void normsOfPerElement(const Norms& norms, const Layout& layout) {
+    if (X::array && layout.order() == 3) return norms([](const auto& squares) { return addInTurn(squares.at(0, 0), squares, 0, 1, 9); });
+    norms([count = layout.shape.elements()]<class Members>(const Members& squares) {
+        constexpr int lanes = Members::lanes;
+        constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
+        const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
+        const auto total = sumFrom<steps>(typename Members::Real{}, count / 2, pair);
+        return count % 2 ? total + squares.at(0, count - 1) : total;
+    });
 }
 
-template <class X, class D, Elements elements, class Members> auto sumOf(const Members& squares, const Layout& layout) {
+template <class X, class D, Elements elements, class T, class Norms> void chooseSum(const Norms& norms, const Layout& layout) {
     constexpr bool adjacent = elements == Elements::adjacent, standard = std::is_same_v<D, Standard>;
-    if constexpr (elements == Elements::perElement) return sumOfPerElement<X>(squares, layout);
-    else if constexpr (adjacent && standard && Members::lanes == 4) return sumOfAdjacent32f<X, D>(squares, layout);
-    else if constexpr (adjacent && standard) return sumOfAdjacent64f<X, D>(squares, layout);
-    else if constexpr (!X::array) return sumOfSingleApart<X, D>(squares, layout);
-    else return sumOfOthers<X, D>(squares, layout);
+    if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);
+    else if constexpr (adjacent && standard && std::is_same_v<T, float>) normsOfAdjacent32f<X, D>(norms, layout);
+    else if constexpr (adjacent && standard) normsOfAdjacent64f<X, D>(norms, layout);
+    else if constexpr (!X::array) normsOfSingleApart<X, D, T>(norms, layout);
+    else normsOfOthers<X, D, T, adjacent>(norms, layout);
 }
 
 template <class View> bool isAligned(const View& matrices) {
@@ -208,17 +226,19 @@ template <class X> struct FrobNorm {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
-            const auto reduce = [&]<bool gapless>(Layout layout) {
-                const auto sum = [layout](const auto& squares) { return sumOf<X, D, elements>(squares, layout); };
-                reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{matrices}, sum);
+            const auto choose = [=]<bool gapless>(const Layout& layout) {
+                const auto norms = [=](const auto& sumOf) {
+                    reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{matrices}, sumOf);
+                };
+                chooseSum<X, D, elements, T>(norms, layout);
             };
             // Each in code of its own, which takes half the time.
             if constexpr (elements == Elements::perElement) {
-                if (areGapless(matrices, 0)) reduce.template operator()<true>({shape, true, false});
-                else reduce.template operator()<false>({shape, true, false});
+                if (areGapless(matrices, 0)) choose.template operator()<true>({shape, true, false});
+                else choose.template operator()<false>({shape, true, false});
             } else {
-                if (matrices.rowStride == shape.width * matrices.elemStride) reduce.template operator()<false>({shape, true, false});
-                else reduce.template operator()<false>({shape, false, isAligned(matrices)});
+                if (matrices.rowStride == shape.width * matrices.elemStride) choose.template operator()<false>({shape, true, false});
+                else choose.template operator()<false>({shape, false, isAligned(matrices)});
             }
         };
         const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());

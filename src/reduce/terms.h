@@ -76,7 +76,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     using Real = RealOf<T, count>;
     using Register = Vector<T, fullLanes<T>>;
     static constexpr int members = count, lanes = fullLanes<T>;
-    static constexpr bool adjacent = elements == Elements::adjacent;
+    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent;
 
     Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
