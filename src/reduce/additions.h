@@ -60,14 +60,22 @@ template <int count, class Value> Value sumInPairs(const Value* values) {
 // Whole steps of adjacent terms, as they lie in memory: lane l of a member's registers is partial sum l. Several registers add up in pairs.
 template <Stepping by, class Members>
 auto addSteps(Partials<Members> partial, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
+    using Register = typename Members::Register;
     constexpr int lanes = Members::lanes, registers = by.partials / lanes;
-    auto* const own = exchanged<Members>(partial);
-    forEachConstant<Members::members>([&](auto m) {
-        typename Members::Register sums[registers] = {own[m]};
-        const auto first = terms.place(m, i, begin);
+    constexpr int together = std::min(Members::members, 8 / registers);  // as many members as leave registers for their terms
+    Register* const own = exchanged<Members>(partial);
+    forEachConstant<Members::members / together>([&](auto t) {
+        constexpr int first = t * together;
+        Register sums[together][registers] = {};
+        decltype(terms.place(0, i, begin)) start[together];
+        for (int m = 0; m < together; ++m) {
+            sums[m][0] = own[first + m];
+            start[m] = terms.place(first + m, i, begin);
+        }
         for (std::ptrdiff_t j = 0; j < end - begin; j += by.step)
-            for (int r = 0; r < by.step / lanes; ++r) sums[r % registers] += terms.neighbours(first + j + r * lanes);
-        own[m] = sumInPairs<registers>(sums);
+            for (int r = 0; r < by.step / lanes; ++r)
+                for (int m = 0; m < together; ++m) sums[m][r % registers] += terms.neighbours(start[m] + j + r * lanes);
+        for (int m = 0; m < together; ++m) own[first + m] = sumInPairs<registers>(sums[m]);
     });
     exchanged<Members>(partial);
     return partial;

@@ -43,9 +43,11 @@ template <class X, class Y> struct DotProduct {
             const auto reduce = [&]<auto additions>() {
                 const bool gapless = areGapless(x, length.length) && (sameY ? length.length <= 6 : areGapless(y, length.length));
                 if constexpr (sameY)
-                    reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, ProductsWithOne{x, y},
-                                                                           gapless);
-                else reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, Products{x, y}, gapless);
+                    reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length,
+                                                                           ProductsWithOne{asArray(x), y}, gapless);
+                else
+                    reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length,
+                                                                           Products{asArray(x), asArray(y)}, gapless);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<additionsOfAligned>();

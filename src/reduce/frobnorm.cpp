@@ -195,7 +195,7 @@ template <class X, class D, class T, bool adjacent, class Norms> void normsOfOth
 
 // Pointers per element: the sums of two squares each add up, then a last square.
 template <class X, class T, class Norms> void normsOfPerElement(const Norms& norms, const Layout& layout) {
-    if (X::array && layout.order() == 3) return norms([](const auto& squares) { return addInTurn(squares.at(0, 0), squares, 0, 1, 9); });
+    if (X::array && layout.order() == 3) return norms([](const auto& squares) { return sum<"0+1+2+3+4+5+6+7+8">(allOf<3>(squares)); });
     norms([count = layout.shape.elements()]<class Members>(const Members& squares) {
         constexpr int lanes = Members::lanes;
         constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
@@ -228,7 +228,7 @@ template <class X> struct FrobNorm {
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
             const auto choose = [=]<bool gapless>(const Layout& layout) {
                 const auto norms = [=](const auto& sumOf) {
-                    reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{matrices}, sumOf);
+                    reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{asArray(matrices)}, sumOf);
                 };
                 chooseSum<X, D, elements, T>(norms, layout);
             };

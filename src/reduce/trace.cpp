@@ -11,8 +11,8 @@ template <class X> struct Trace {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
-            reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order, Diagonals{matrices},
-                                                                            areGapless(matrices, 0));
+            reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order,
+                                                                            Diagonals{asArray(matrices)}, areGapless(matrices, 0));
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
