@@ -56,7 +56,7 @@ template <class Many, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel,
                                                       const Views&... views) {
     if constexpr (std::is_same_v<Many, Once>) return completed(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
-    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views.from(0)...);
+    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views.from(0)...);  // copies go to memory
     else return completed(kernel, many.objects, scratch.callers, views...);
 }
 

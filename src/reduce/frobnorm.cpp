@@ -234,7 +234,7 @@ template <class X> struct FrobNorm {
             };
             // Each in code of its own, which takes half the time.
             if constexpr (elements == Elements::perElement) {
-                if (areGapless(matrices, 0)) choose.template operator()<true>({shape, true, false});
+                if (areGapless(matrices, 1)) choose.template operator()<true>({shape, true, false});
                 else choose.template operator()<false>({shape, true, false});
             } else {
                 if (matrices.rowStride == shape.width * matrices.elemStride) choose.template operator()<false>({shape, true, false});

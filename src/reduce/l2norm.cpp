@@ -16,8 +16,8 @@ template <class X> struct L2Norm {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject>);
-            reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(
-                results.base, objects, length.length, Squares{asArray(vectors)}, areGapless(vectors, length.length));
+            reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, objects, length.length,
+                                                                                    Squares{asArray(vectors)});
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));

@@ -53,7 +53,8 @@ template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return
 // Writes the results of vectors with so many terms. Members in groups of four (two in double precision), counted from the array's first,
 // may add up otherwise than those behind the last whole group: additions(inGroup) are those of three to six terms.
 template <Result result, auto additions, Stepping steps, Elements elements, class T, class Terms>
-void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms, bool gapless) {
+void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms) {
+    const bool gapless = terms.isGapless(length);
     const auto ofKnown = [&]<int n>(Constant<n>) {
         const auto sumOf = []<class Members>(const Members& members) {
             return shortSum<additions(Members::members > 1)>(members.template row<n>(0, 0));
@@ -70,14 +71,6 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& te
     if constexpr (elements == Elements::perElement)
         if (gapless) return reduceMembers<result, elements, true>(dst, count, terms, sumOf);
     reduceMembers<result, elements, false>(dst, count, terms, sumOf);
-}
-
-// Whether members of so many elements follow each other without gaps; where each element has a pointer, what a pointer leads to.
-template <class View> bool areGapless(const View& view, int32_t length) {
-    constexpr int64_t size = sizeof(typename View::Element);
-    if constexpr (requires { view.elements; }) return view.objStride == size;
-    else if constexpr (requires { view.base; }) return view.objStride == length * size;
-    else return false;
 }
 
 }  // namespace vmkm::reduce

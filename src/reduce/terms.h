@@ -5,70 +5,29 @@
 // What sums add up: elements, their squares or products, of one member of an array or of several side by side.
 namespace vmkm::reduce {
 
-// Where a product is, as if products were stored: whatever loads elements from an address loads products of elements from here.
-template <class T> struct Product {
-    const T *x, *y;
+// Whether the members of a view follow each other without gaps: vectors of `length` elements, or where each element has a pointer, what one
+// pointer leads to.
+template <class View> bool areGapless(const View& view, int32_t length) {
+    constexpr int64_t size = sizeof(typename View::Element);
+    if constexpr (requires { view.elements; }) return view.objStride == size;
+    else if constexpr (requires { view.base; }) return view.objStride == length * size;
+    else return false;
+}
 
-    friend Product operator+(Product place, std::ptrdiff_t j) { return {place.x + j, place.y + j}; }
-    friend T load(Product place) { return vmkm::load(place.x) * vmkm::load(place.y); }
-    template <class Value> friend Value loadWhole(Product place) {
-        return vmkm::loadWhole<Value>(place.x) * vmkm::loadWhole<Value>(place.y);
-    }
-    friend Vector<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
-};
-
-// The terms of all members of an array: member(k).at(i, j) is where x is for term j in row i, and term(x, j) is what is made of it. A
-// vector is a matrix of one row. `groupsPay` says whether members side by side do, where elements lie apart.
+// The terms of all members of an array, here squares: member(k).at(i, j) is where x is for term j in row i, and term(x, j) is what is made
+// of it. A vector is a matrix of one row. `groupsPay` says whether members side by side do, where elements lie apart.
 template <class View> struct Squares {
     using T = std::remove_const_t<typename View::Element>;
     static constexpr bool groupsPay = true;
     View xs;
 
+    bool isGapless(int32_t length) const { return areGapless(xs, length); }
     auto member(std::ptrdiff_t k) const {
         auto member = xs.member(k);
         if constexpr (requires { member.base; }) member.base = inOwnRegister(member.base);  // else GCC keeps the address of every element
         return member;
     }
     template <class Real> Real term(const Real& x, int) const { return x * x; }
-};
-
-template <class X, class Y> struct Products {
-    using T = std::remove_const_t<typename X::Element>;
-    static constexpr bool groupsPay = false;
-    X xs;
-    Y ys;
-
-    template <class MemberX, class MemberY> struct Pair {
-        MemberX x;
-        MemberY y;
-        Product<T> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {x.at(i, j), y.at(i, j)}; }
-    };
-    auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
-    template <class Real> Real term(const Real& product, int) const { return product; }
-};
-
-// Products with one vector, whose n elements are read once: for all that GCC knows, writing results changes them in memory.
-template <class View, int n> struct Multiples {
-    using T = std::remove_const_t<typename View::Element>;
-    static constexpr bool groupsPay = true;
-    View xs;
-    std::array<T, n> factors;
-
-    auto member(std::ptrdiff_t k) const { return xs.member(k); }
-    template <class Real> Real term(const Real& x, int j) const { return x * forAll<Real>(factors[j]); }
-};
-
-template <class View> struct Diagonals {
-    using T = std::remove_const_t<typename View::Element>;
-    static constexpr bool groupsPay = false;
-    View matrices;
-
-    template <class Matrix> struct Diagonal {
-        Matrix matrix;
-        const T* at(std::ptrdiff_t, std::ptrdiff_t j) const { return matrix.at(j, j); }
-    };
-    auto member(std::ptrdiff_t k) const { return Diagonal<decltype(matrices.member(k))>{matrices.member(k)}; }
-    template <class Real> Real term(const Real& x, int) const { return x; }
 };
 
 // All columns of as many vectors as a register has lanes, which follow each other without gaps and begin at `first`.
@@ -85,8 +44,7 @@ template <class Real, std::size_t n, class Place> void loadColumns(std::array<Re
 }
 
 // The terms of one member, or of a group of as many as a register has lanes: then a term is a register with those of all members. So a sum
-// is written once, for a type Real (see arithmetic/numbers.h). `gapless` says that the members of a group follow each other without gaps:
-// their vectors, or where each element has a pointer, what one pointer leads to.
+// is written once, for a type Real (see arithmetic/numbers.h). A group may be `gapless`: see above.
 template <int count, Elements elements, bool gapless, class Terms> struct Members {
     using T = typename Terms::T;
     using Real = RealOf<T, count>;

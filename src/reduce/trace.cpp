@@ -3,6 +3,20 @@
 namespace vmkm::reduce {
 namespace {
 
+template <class View> struct Diagonals {
+    using T = std::remove_const_t<typename View::Element>;
+    static constexpr bool groupsPay = false;
+    View matrices;
+
+    template <class Matrix> struct Diagonal {
+        Matrix matrix;
+        const T* at(std::ptrdiff_t, std::ptrdiff_t j) const { return matrix.at(j, j); }
+    };
+    bool isGapless(int32_t length) const { return areGapless(matrices, length); }
+    auto member(std::ptrdiff_t k) const { return Diagonal<decltype(matrices.member(k))>{matrices.member(k)}; }
+    template <class Real> Real term(const Real& x, int) const { return x; }
+};
+
 template <Elements ofRows> constexpr ShortAdditions additions(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
 
 template <class X> struct Trace {
@@ -12,7 +26,7 @@ template <class X> struct Trace {
         const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
             reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order,
-                                                                            Diagonals{asArray(matrices)}, areGapless(matrices, 0));
+                                                                            Diagonals{asArray(matrices)});
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
