@@ -56,16 +56,9 @@ template <class Many, class Kernel, class... Views>
 [[gnu::always_inline]] inline vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel,
                                                       const Views&... views) {
     if constexpr (std::is_same_v<Many, Once>) return completed(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
-    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views.from(0)...);  // copies go to memory
+    else if (work.isLarge(adjacent)) return spreadMembers(many.objects, work, scratch, kernel, views...);
     else return completed(kernel, many.objects, scratch.callers, views...);
 }
-
-// Passes a view in registers. GCC does so part by part, but only if something is left that is not read; else the view goes through memory,
-// which takes a short call up to a third of its time.
-template <class View> struct InParts {
-    View view;
-    char notRead;
-};
 
 // The same for a kernel.operator()<elements>, which is compiled for each way in which the elements may lie.
 template <class T, class Many, class Kernel, class... Views>
@@ -80,14 +73,10 @@ template <class T, class Many, class Kernel, class... Views>
             return inSlices(many, work, adjacent, scratch, known, views...);
         } else {
             // One function with everything in it: what GCC leaves as a call in a loop costs several times a short sum.
-            const auto known =
-                [](int32_t objects, void* memory, const Kernel& kernel, InParts<Views>... views) __attribute__((noinline, flatten)) {
-                return kernel.template operator()<elements>(objects, memory, views.view.from(0)...);
+            const auto known = [kernel](int32_t objects, void* memory, const Views&... views) __attribute__((noinline, flatten)) {
+                return kernel.template operator()<elements>(objects, memory, views...);
             };
-            const auto slice = [=](int32_t objects, void* memory, const Views&... views) __attribute__((always_inline)) {
-                return known(objects, memory, kernel, {views, 0}...);
-            };
-            return inSlices(many, work, adjacent, scratch, slice, views...);
+            return inSlices(many, work, adjacent, scratch, known, views...);
         }
     };
     return withElements<T>(run, views...);

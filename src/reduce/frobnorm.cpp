@@ -242,7 +242,7 @@ template <class X> struct FrobNorm {
             }
         };
         const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
+        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 
