@@ -11,7 +11,7 @@ struct Layout {
     int order() const { return shape.width == shape.height ? shape.width : 0; }  // 0 if they are not square
 };
 
-// ---- Ways to add up squares
+// ---- Ways to add up squares, of one member or of a group
 
 // All of an n x n matrix, row by row.
 template <int n, class Members> auto allOf(const Members& squares) {
@@ -33,8 +33,39 @@ template <int n, int step, Additions down, class Members> auto columnsOf(const M
     return columns;
 }
 
-// Row by row. Without gaps between the rows, the last element of a row comes first, but a row of four is a sum of its own. Lists in double
-// precision whose elements lie apart are `special`: they have no such rows of four, and take rows of three to partial sums.
+// Matrices with additions of their own. Those in groups may have others: see reduceVectors.
+template <int n, Additions alone, Additions inGroup = alone>
+constexpr auto allSquares = []<class Members>(const Members& squares) {
+    if constexpr (Members::isGroup) return sum<inGroup>(allOf<n>(squares));
+    else return sum<alone>(allOf<n>(squares));
+};
+template <int n, int step, Additions down, Additions alone, Additions inGroup = alone>
+constexpr auto byColumns = []<class Members>(const Members& squares) {
+    if constexpr (Members::isGroup) return sum<inGroup>(columnsOf<n, step, down>(squares));
+    else return sum<alone>(columnsOf<n, step, down>(squares));
+};
+constexpr auto fiveColumns = []<class Members>(const Members& squares) {
+    constexpr Additions down = "((0+1)+(2+3))+4";
+    const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
+    if constexpr (Members::lanes == 4) return sum<"(0+2)+(1+3)">(columnsOf<5, 5, down>(squares)) + last;
+    else return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
+};
+// Columns 4 and 5 add up by even and by odd rows.
+template <bool aligned>
+constexpr auto sixColumns = [](const auto& squares) {
+    const auto last = tableOf<6>([&](int i) { return squares.template row<2>(i, 4); });
+    const auto half = [&](int odd, int j) { return last[odd][j] + last[odd + 2][j] + last[odd + 4][j]; };
+    if constexpr (aligned) {
+        const auto c = columnsOf<6, 6, "((0+1)+(2+3))+(4+5)">(squares);
+        return ((c[0] + c[2]) + (c[1] + c[3])) + ((half(0, 0) + half(1, 0)) + (half(0, 1) + half(1, 1)));
+    } else {
+        const auto c = columnsOf<6, 6, "((0+1)+5)+((2+3)+4)">(squares);
+        return ((c[0] + half(0, 0)) + (c[2] + half(1, 0))) + ((c[1] + half(0, 1)) + (c[3] + half(1, 1)));
+    }
+};
+
+// Row by row. Without gaps between the rows, the last element of a row comes first, but a row of four is a sum of its own. Arrays
+// of pointers to doubles that lie apart are `special`: they have no such rows of four, and take rows of three to partial sums.
 template <int width, bool special, class Members> auto sumByRows(const Members& squares, int height, bool gapless) {
     using Real = typename Members::Real;
     constexpr int lanes = Members::lanes;
@@ -86,15 +117,15 @@ template <Additions across, class Members> auto sumOfPartials(const Members& squ
     return sum<across>(partial);
 }
 
-// In the order `inGroup`, or alone in another.
-template <int n, Additions inGroup, Additions alone, class Members> auto sumOfAll(const Members& squares) {
-    if constexpr (Members::isGroup) return sum<inGroup>(allOf<n>(squares));
-    else return sum<alone>(allOf<n>(squares));
+constexpr Additions<12> ofPartials(bool single, bool adjacent) {
+    if (!single) return "0+1";
+    if (adjacent) return "(0+2)+(1+3)";
+    return "(0+1)+(2+3)";
 }
 
-// ---- Which matrices take which: norms(sumOf) writes all results, each the root of sumOf(squares)
+// ---- Which matrices take which: norms(sumOf) writes the roots of all sums sumOf(squares)
 
-// All shapes that have no order of their own. Matrices without gaps are one row, but for single ones in double precision.
+// All shapes that have no additions of their own. Matrices without gaps are one row, but for single ones in double precision.
 template <class X, class D, class T, bool adjacent, class Norms> void normsByRows(const Norms& norms, const Layout& layout) {
     constexpr bool single = std::is_same_v<T, float>, perObject = std::is_same_v<D, PerObject>;
     const bool oneRow = layout.gapless && (X::array || single);
@@ -102,100 +133,60 @@ template <class X, class D, class T, bool adjacent, class Norms> void normsByRow
     const std::ptrdiff_t length = oneRow ? layout.shape.elements() : layout.shape.width;
 
     constexpr bool inPartials = X::array ? adjacent && !perObject : single;
-    if constexpr (inPartials && !single) norms([=](const auto& squares) { return sumOfPartials<"0+1">(squares, rows, length); });
-    else if constexpr (inPartials && adjacent)
-        norms([=](const auto& squares) { return sumOfPartials<"(0+2)+(1+3)">(squares, rows, length); });
-    else if constexpr (inPartials) norms([=](const auto& squares) { return sumOfPartials<"(0+1)+(2+3)">(squares, rows, length); });
-    else
-        norms([=]<class Members>(const Members& squares) {
-            typename Members::Real total{};
-            for (int i = 0; i < rows; ++i)
-                if constexpr (perObject && adjacent) total = addInWideSteps(total, squares, i, length);
-                else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
-            return total;
-        });
+    norms([=]<class Members>(const Members& squares) {
+        if constexpr (inPartials) return sumOfPartials<ofPartials(single, adjacent)>(squares, rows, length);
+        typename Members::Real total{};
+        for (int i = 0; i < rows; ++i)
+            if constexpr (perObject && adjacent) total = addInWideSteps(total, squares, i, length);
+            else total = addInSteps<Stepping{8, X::array && !single ? 4 : 8}>(total, squares, i, 0, length);
+        return total;
+    });
 }
 
-// Adjacent elements: arrays of the standard description, and single matrices. What groups have to do with it: see reduceVectors.
+// Adjacent elements: arrays of the standard description, and single matrices.
 template <class X, class D, class Norms> void normsOfAdjacent32f(const Norms& norms, const Layout& layout) {
     const int order = layout.order();
-    if (!X::array && order == 2) return norms([](const auto& squares) { return sum<"(0+1)+(2+3)">(allOf<2>(squares)); });
-    if (order == 3)
-        return norms(
-            [](const auto& squares) { return sumOfAll<3, "(((0+1)+8)+(2+3))+((4+5)+(6+7))", "(0+3+6)+(1+4+7)+(2+5+8)">(squares); });
-    if (order == 4)
-        return norms([]<class Members>(const Members& squares) {
-            const auto columns = columnsOf<4, 4, "(0+1)+(2+3)">(squares);
-            return Members::isGroup ? sum<"(0+1)+(2+3)">(columns) : sum<"(0+2)+(1+3)">(columns);
-        });
-    if (order == 5)
-        return norms([](const auto& squares) {
-            const auto last = sum<"((0+1)+(2+3))+4">([&](int i) { return squares.at(i, 4); });
-            return sum<"(0+2)+(1+3)">(columnsOf<5, 5, "((0+1)+(2+3))+4">(squares)) + last;
-        });
-    if (X::array && order == 6) {  // columns 4 and 5 add up by even and by odd rows
-        const auto halves = [](const auto& squares) {
-            const auto last = tableOf<6>([&](int i) { return squares.template row<2>(i, 4); });
-            const auto half = [&](int odd, int j) { return last[odd][j] + last[odd + 2][j] + last[odd + 4][j]; };
-            return std::array{half(0, 0), half(0, 1), half(1, 0), half(1, 1)};
-        };
-        if (layout.aligned)
-            return norms([=](const auto& squares) {
-                return sum<"(0+2)+(1+3)">(columnsOf<6, 6, "((0+1)+(2+3))+(4+5)">(squares)) + sum<"(0+2)+(1+3)">(halves(squares));
-            });
-        return norms([=](const auto& squares) {
-            const auto c = columnsOf<6, 6, "((0+1)+5)+((2+3)+4)">(squares);
-            const auto h = halves(squares);
-            return ((c[0] + h[0]) + (c[2] + h[2])) + ((c[1] + h[1]) + (c[3] + h[3]));
-        });
-    }
+    if (!X::array && order == 2) return norms(allSquares<2, "(0+1)+(2+3)">);
+    if (order == 3) return norms(allSquares<3, "(0+3+6)+(1+4+7)+(2+5+8)", "(((0+1)+8)+(2+3))+((4+5)+(6+7))">);
+    if (order == 4) return norms(byColumns<4, 4, "(0+1)+(2+3)", "(0+2)+(1+3)", "(0+1)+(2+3)">);
+    if (order == 5) return norms(fiveColumns);
+    if (X::array && order == 6 && layout.aligned) return norms(sixColumns<true>);
+    if (X::array && order == 6) return norms(sixColumns<false>);
     normsByRows<X, D, float, true>(norms, layout);
 }
 template <class X, class D, class Norms> void normsOfAdjacent64f(const Norms& norms, const Layout& layout) {
     const int order = X::array ? layout.order() : 0;
-    if (order == 3)
-        return norms(
-            [](const auto& squares) { return sumOfAll<3, "(((0+1)+8)+(2+5))+((3+4)+(6+7))", "(0+3+6)+(2+5+8)+(1+4+7)">(squares); });
-    if (order == 4) return norms([](const auto& squares) { return sum<"0+1">(columnsOf<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))">(squares)); });
-    if (order == 5)
-        return norms([](const auto& squares) {
-            constexpr Additions down = "((0+1)+(2+3))+4";
-            const auto last = sum<down>([&](int i) { return squares.at(i, 4); });
-            return (sum<"0+1">(columnsOf<5, 5, down>(squares)) + sum<"0+1">(columnsOf<5, 5, down>(squares, 2))) + last;
-        });
-    if (order == 6)
-        return norms([](const auto& squares) {
-            return sum<"0+1">(columnsOf<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))">(squares));
-        });
+    if (order == 3) return norms(allSquares<3, "(0+3+6)+(2+5+8)+(1+4+7)", "(((0+1)+8)+(2+5))+((3+4)+(6+7))">);
+    if (order == 4) return norms(byColumns<4, 2, "((0+1)+(2+3))+((4+5)+(6+7))", "0+1">);
+    if (order == 5) return norms(fiveColumns);
+    if (order == 6) return norms(byColumns<6, 2, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))", "0+1">);
     normsByRows<X, D, double, true>(norms, layout);
 }
 
 // Single matrices whose elements lie apart.
 template <class X, class D, class T, class Norms> void normsOfSingleApart(const Norms& norms, const Layout& layout) {
     const int order = std::is_same_v<T, float> ? layout.order() : 0;
-    if (order == 2) return norms([](const auto& squares) { return sum<"(0+1)+(2+3)">(allOf<2>(squares)); });
-    if (order == 3) return norms([](const auto& squares) { return sum<"(0+3+6)+(1+4+7)+(2+5+8)">(allOf<3>(squares)); });
-    if (order == 4) return norms([](const auto& squares) { return sum<"((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">(allOf<4>(squares)); });
-    if (order == 5)
-        return norms(
-            [](const auto& squares) { return sum<"((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))">(allOf<5>(squares)); });
+    if (order == 2) return norms(allSquares<2, "(0+1)+(2+3)">);
+    if (order == 3) return norms(allSquares<3, "(0+3+6)+(1+4+7)+(2+5+8)">);
+    if (order == 4) return norms(allSquares<4, "((0+4+8+c)+(1+5+9+d))+((2+6+a+e)+(3+7+b+f))">);
+    if (order == 5) return norms(allSquares<5, "((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))">);
     normsByRows<X, D, T, false>(norms, layout);
 }
 
 // Other arrays with strides.
 template <class X, class D, class T, bool adjacent, class Norms> void normsOfOthers(const Norms& norms, const Layout& layout) {
     constexpr bool special = std::is_same_v<D, PerObject> && std::is_same_v<T, double> && !adjacent;
-    const auto [width, height] = layout.shape;
-    if (layout.order() == 3) return norms([](const auto& squares) { return sum<"0+1+2+4+3+5+8+6+7">(allOf<3>(squares)); });
-    const auto byRows = [&, height = height]<int n>(Constant<n>) {
-        norms([height, gapless = layout.gapless](const auto& squares) { return sumByRows<n, special>(squares, height, gapless); });
+    constexpr int narrowest = special ? 3 : 4;
+    if (layout.order() == 3) return norms(allSquares<3, "0+1+2+4+3+5+8+6+7">);
+    const auto byRows = [&]<int width>(Constant<width>) {
+        norms([layout](const auto& squares) { return sumByRows<width, special>(squares, layout.shape.height, layout.gapless); });
     };
-    if (!withConstant < special ? 3 : 4, 6 > (width, byRows)) normsByRows<X, D, T, adjacent>(norms, layout);
+    if (!withConstant<narrowest, 6>(layout.shape.width, byRows)) normsByRows<X, D, T, adjacent>(norms, layout);
 }
 
 // Pointers per element: the sums of two squares each add up, then a last square.
-template <class X, class T, class Norms> void normsOfPerElement(const Norms& norms, const Layout& layout) {
-    if (X::array && layout.order() == 3) return norms([](const auto& squares) { return sum<"0+1+2+3+4+5+6+7+8">(allOf<3>(squares)); });
+template <class X, class Norms> void normsOfPerElement(const Norms& norms, const Layout& layout) {
+    if (X::array && layout.order() == 3) return norms(allSquares<3, "0+1+2+3+4+5+6+7+8">);
     norms([count = layout.shape.elements()]<class Members>(const Members& squares) {
         constexpr int lanes = Members::lanes;
         constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
@@ -205,9 +196,9 @@ template <class X, class T, class Norms> void normsOfPerElement(const Norms& nor
     });
 }
 
-template <class X, class D, Elements elements, class T, class Norms> void chooseSum(const Norms& norms, const Layout& layout) {
+template <class X, class D, Elements elements, class T, class Norms> void normsOf(const Norms& norms, const Layout& layout) {
     constexpr bool adjacent = elements == Elements::adjacent, standard = std::is_same_v<D, Standard>;
-    if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);
+    if constexpr (elements == Elements::perElement) normsOfPerElement<X>(norms, layout);
     else if constexpr (adjacent && standard && std::is_same_v<T, float>) normsOfAdjacent32f<X, D>(norms, layout);
     else if constexpr (adjacent && standard) normsOfAdjacent64f<X, D>(norms, layout);
     else if constexpr (!X::array) normsOfSingleApart<X, D, T>(norms, layout);
@@ -230,7 +221,7 @@ template <class X> struct FrobNorm {
                 const auto norms = [=](const auto& sumOf) {
                     reduceMembers<Result::root, elements, gapless>(results.base, objects, Squares{asArray(matrices)}, sumOf);
                 };
-                chooseSum<X, D, elements, T>(norms, layout);
+                normsOf<X, D, elements, T>(norms, layout);
             };
             // Each in code of its own, which takes half the time.
             if constexpr (elements == Elements::perElement) {

@@ -46,8 +46,7 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members). Groups pay where elements are adjacent or `gapless` (see Members), and for
-// the roots.
+// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members.
 template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
 void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
@@ -59,7 +58,7 @@ void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& 
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
 
-// Which gapless vectors load faster by columns: see columnOf.
+// Which adjacent vectors load faster if they are gapless: see loadColumns.
 template <class T, int n> constexpr bool columnsOfGapless = sizeof(T) == 4 ? n == 2 || n == 3 : n == 3 || n == 5;
 
 // The steps of vectors with more than six elements. `four` says whether doubles that lie a stride apart have four partial sums.
@@ -71,7 +70,7 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
     return {8, single ? 8 : 4};
 }
 
-// The same terms where their number is known.
+// The same terms where their number is known: dot products have others then.
 template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return terms; }
 
 // Writes the results of vectors with so many terms. Members in groups of four (two in double precision), counted from the array's first,
@@ -81,15 +80,15 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& te
     const bool gapless = terms.isGapless(length);
     const auto ofKnown = [&]<int n>(Constant<n>) {
         const auto sumOf = []<class Members>(const Members& members) {
-            return shortSum<additions(Members::members > 1)>(members.template row<n>(0, 0));
+            return shortSum<additions(Members::isGroup)>(members.template row<n>(0, 0));
         };
-        constexpr bool loadFaster = elements == Elements::perElement || (elements == Elements::adjacent && columnsOfGapless<T, n>);
-        if constexpr (loadFaster)
+        if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columnsOfGapless<T, n>))
             if (gapless) return reduceMembers<result, elements, true>(dst, count, ofLength<n>(terms), sumOf);
         reduceMembers<result, elements, false>(dst, count, ofLength<n>(terms), sumOf);
     };
     if (withConstant<1, 6>(length, ofKnown)) return;
-    const auto sumOf = [=]<class Members>(const Members& members) {
+
+    const auto sumOf = [length]<class Members>(const Members& members) {
         return addInSteps<steps>(typename Members::Real{}, members, 0, 0, length);
     };
     if constexpr (elements == Elements::perElement)
