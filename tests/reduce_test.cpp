@@ -35,19 +35,28 @@ constexpr int count = 31;  // members: enough for another order to show in one o
 
 // ---- Sums
 
-// In an order written as text: terms are 0 to 9, then a to z.
-template <class T> T added(const char*& order, const std::vector<T>& terms) {
-    const auto operand = [&]() -> T {
-        const char c = *order++;
+// Reads additions that are written as text, and does them: terms are 0 to 9, then a to z.
+template <class T> struct Reader {
+    const char* next;
+    const std::vector<T>& terms;
+
+    T sum() {
+        T total = operand();
+        while (*next == '+') {
+            ++next;
+            total = total + operand();
+        }
+        return total;
+    }
+    T operand() {
+        const char c = *next++;
         if (c != '(') return terms.at(c <= '9' ? c - '0' : c - 'a' + 10);
-        const T sum = added(order, terms);
-        return ++order, sum;
-    };
-    T sum = operand();
-    while (*order == '+') ++order, sum = sum + operand();
-    return sum;
-}
-template <class T> T inOrder(const char* order, const std::vector<T>& terms) { return added(order, terms); }
+        const T total = sum();
+        ++next;  // the closing bracket
+        return total;
+    }
+};
+template <class T> T added(const char* additions, const std::vector<T>& terms) { return Reader<T>{additions, terms}.sum(); }
 
 // The partial sums of a vector register or of several, which are added first.
 template <class T> T folded(std::vector<T> partial) {
@@ -76,22 +85,22 @@ template <class T> T inSteps(size_t step, size_t partials, const std::vector<T>&
 
 // ---- Vectors
 
-struct Orders {
+struct VectorAdditions {
     std::array<const char*, 4> ofThreeToSix;
     size_t step, partials;
 
     template <class T> T sum(const std::vector<T>& terms) const {
-        return terms.size() >= 3 && terms.size() <= 6 ? inOrder(ofThreeToSix[terms.size() - 3], terms) : inSteps(step, partials, terms);
+        return terms.size() >= 3 && terms.size() <= 6 ? added(ofThreeToSix[terms.size() - 3], terms) : inSteps(step, partials, terms);
     }
 };
 const std::array<const char*, 4> leftToRight = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
 
-template <class T> Orders ofScattered(std::array<const char*, 4> ofThreeToSix, bool array) {
+template <class T> VectorAdditions perElement(std::array<const char*, 4> ofThreeToSix, bool array) {
     return {ofThreeToSix, single<T> && array ? 4u : 8u, single<T> && !array ? 8u : 4u};
 }
 
-template <class T, As as> Orders dotOrders(int arrays, bool adjacent) {
-    if (as == As::perElement) return ofScattered<T>(leftToRight, arrays);
+template <class T, As as> VectorAdditions dotAdditions(int arrays, bool adjacent) {
+    if (as == As::perElement) return perElement<T>(leftToRight, arrays);
     if (adjacent && !single<T>) return {{"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"}, 8, 8};
     if (adjacent && arrays == 1) return {{"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"}, 8, 8};
     if (adjacent) return {leftToRight, 8, 8};
@@ -101,21 +110,22 @@ template <class T, As as> Orders dotOrders(int arrays, bool adjacent) {
     if (as == As::standard) return {{"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"}, 8, partials};
     return {{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 8, partials};
 }
-template <class T, As as> Orders normOrders(bool array, bool adjacent, bool inGroup) {
-    Orders orders = {{"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"}, 8, 8};
-    if (as == As::perElement) return ofScattered<T>(orders.ofThreeToSix, array);
-    if (!adjacent && array && as == As::perObject && !single<T>) orders.partials = 4;
-    if (!adjacent) return orders;
+template <class T, As as> VectorAdditions normAdditions(bool array, bool adjacent, bool inGroup) {
+    VectorAdditions additions = {{"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"}, 8, 8};
+    if (as == As::perElement) return perElement<T>(additions.ofThreeToSix, array);
+    if (!adjacent && array && as == As::perObject && !single<T>) additions.partials = 4;
+    if (!adjacent) return additions;
     if (!single<T>) return {{"0+2+1", "(0+2)+(1+3)", "(0+2+4)+(1+3)", "(0+2+4)+(1+3+5)"}, 8, 8};
     if (!array) return {{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"}, 8, 8};
     return {{"0+1+2", "0+1+2+3", inGroup ? "(0+2)+(1+3)+4" : "(0+1)+(2+3)+4", "(0+2+4)+(1+3+5)"}, 8, 8};
 }
 
-// Calls test(length, gaps, other gaps); vectors of adjacent elements come aligned to 16 bytes, packed, and off any alignment.
+// Calls test(length, gaps, other gaps); vectors of adjacent elements come aligned to 16 bytes, without gaps, and off any alignment.
 template <class Test> void forVectors(const Test& test) {
     for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 11, 21}) {
-        const Gaps aligned = {.object = -length & 3}, packed, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
-        for (auto [first, second] : {std::pair{aligned, aligned}, {packed, packed}, {odd, aligned}, {spaced, spaced}, {packed, spaced}}) {
+        const Gaps aligned = {.object = -length & 3}, gapless, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
+        for (auto [first, second] :
+             {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {spaced, spaced}, {gapless, spaced}}) {
             SCOPED_TRACE(testing::Message() << "length " << length << ", gaps " << first.elem << second.elem << first.object);
             test(length, first, second);
         }
@@ -136,7 +146,7 @@ TEST(DotProduct, AddsInItsOrder) {
             };
             std::vector<T> dst(count + 1, 99);
             ASSERT_EQ(call(dotVav.get<T, as>(), src1, one, dst.data(), length, count), vmkmOk);
-            for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(dotOrders<T, as>(1, adjacent).sum(products(k, one, 0)))) << k;
+            for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(dotAdditions<T, as>(1, adjacent).sum(products(k, one, 0)))) << k;
             EXPECT_EQ(dst[count], 99);
 
             for (const int members : {count, 5, 4}) {
@@ -144,11 +154,11 @@ TEST(DotProduct, AddsInItsOrder) {
                 ASSERT_EQ(call(dotVava.get<T, as>(), src1, src2, dst.data(), length, members), vmkmOk);
                 const bool aligned = members >= 5 && src1.objStride % 16 == 0 && src2.objStride % 16 == 0;
                 for (int k = 0; k < members; ++k) {
-                    Orders orders = dotOrders<T, as>(2, adjacent);
+                    VectorAdditions additions = dotAdditions<T, as>(2, adjacent);
                     if (single<T> && as == As::standard && adjacent && aligned)
-                        orders.ofThreeToSix = {k < members / 4 * 4 ? "0+2+1" : "0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4",
-                                               "(0+1)+(2+3)+(4+5)"};
-                    EXPECT_EQ(bits(dst[k]), bits(orders.sum(products(k, src2, k)))) << k << " of " << members;
+                        additions.ofThreeToSix = {k < members / 4 * 4 ? "0+2+1" : "0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4",
+                                                  "(0+1)+(2+3)+(4+5)"};
+                    EXPECT_EQ(bits(dst[k]), bits(additions.sum(products(k, src2, k)))) << k << " of " << members;
                 }
                 EXPECT_EQ(dst[members], 99);
             }
@@ -157,7 +167,7 @@ TEST(DotProduct, AddsInItsOrder) {
             for (int k = 0; k < count; ++k) {
                 copyMember(other, src1, k);
                 ASSERT_EQ(call(dotVv.get<T, as>(), other, one, dst.data(), length), vmkmOk);
-                EXPECT_EQ(bits(dst[0]), bits(dotOrders<T, as>(0, adjacent).sum(products(k, one, 0)))) << k;
+                EXPECT_EQ(bits(dst[0]), bits(dotAdditions<T, as>(0, adjacent).sum(products(k, one, 0)))) << k;
             }
         });
     });
@@ -195,13 +205,13 @@ TEST(L2Norm, AddsInItsOrder) {
             std::vector<T> dst(count + 1, 99);
             ASSERT_EQ(call(normVa.get<T, as>(), src, dst.data(), length, count), vmkmOk);
             for (int k = 0; k < count; ++k)
-                EXPECT_EQ(bits(dst[k]), bits(std::sqrt(normOrders<T, as>(true, !gaps.elem, k < count / 4 * 4).sum(squares(k))))) << k;
+                EXPECT_EQ(bits(dst[k]), bits(std::sqrt(normAdditions<T, as>(true, !gaps.elem, k < count / 4 * 4).sum(squares(k))))) << k;
             EXPECT_EQ(dst[count], 99);
 
             for (int k = 0; k < count; ++k) {
                 copyMember(one, src, k);
                 ASSERT_EQ(call(normV.get<T, as>(), one, dst.data(), length), vmkmOk);
-                EXPECT_EQ(bits(dst[0]), bits(std::sqrt(normOrders<T, as>(false, !gaps.elem, false).sum(squares(k))))) << k;
+                EXPECT_EQ(bits(dst[0]), bits(std::sqrt(normAdditions<T, as>(false, !gaps.elem, false).sum(squares(k))))) << k;
             }
         });
     });
@@ -222,8 +232,8 @@ TEST(Trace, AddsInItsOrder) {
                     std::vector<T> diagonal;
                     for (int i = 0; i < order; ++i) diagonal.push_back(src(k, i, i));
                     if (gaps.elem && as != As::perElement)
-                        return Orders{{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 99, 8}.sum(diagonal);
-                    return Orders{leftToRight, 99, 8}.sum(diagonal);
+                        return VectorAdditions{{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 99, 8}.sum(diagonal);
+                    return VectorAdditions{leftToRight, 99, 8}.sum(diagonal);
                 };
                 std::vector<T> dst(count + 1, 99);
                 ASSERT_EQ(call(traceMa.get<T, as>(), src, order, dst.data(), count), vmkmOk);
@@ -257,16 +267,16 @@ template <class T> struct Squares {
         for (int j = 0; j < width; ++j) {
             std::vector<T> column;
             for (int i = 0; i < height; ++i) column.push_back(all[i * width + j]);
-            sums.push_back(inOrder(down, column));
+            sums.push_back(added(down, column));
         }
-        return inOrder(across, sums);
+        return added(across, sums);
     }
     // Partial sums that go on from run to run.
     T continued(size_t step, const char* fold) const {
         std::vector<T> partial(single<T> ? 4 : 2);
         for (const auto& run : runs())
             for (size_t j = 0; j < run.size(); ++j) partial[j < run.size() / step * step ? j % partial.size() : 0] += run[j];
-        return inOrder(fold, partial);
+        return added(fold, partial);
     }
     T pairs(size_t step, size_t partials) const {
         std::vector<T> sums;
@@ -284,11 +294,11 @@ template <class T, As as> T frobNormSum(const Squares<T>& q) {
         for (int i = 0; i < q.height; ++i) sum = inSteps(8, 8, q.row(i), sum);
         return sum;
     }
-    if (n == 2) return inOrder("(0+1)+(2+3)", q.all);
+    if (n == 2) return added("(0+1)+(2+3)", q.all);
     if (n == 3) return q.columns("0+1+2", "0+1+2");
     if (n == 4) return q.adjacent ? q.columns("(0+1)+(2+3)", "(0+2)+(1+3)") : q.columns("0+1+2+3", "(0+1)+(2+3)");
     if (n == 5 && q.adjacent) return q.columns("(0+1)+(2+3)+4", "(0+2)+(1+3)+4");
-    if (n == 5) return inOrder("((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))", q.all);
+    if (n == 5) return added("((0+5+4+a+f+e+k+o)+(1+6+9+b+g+j+l))+((2+7+c+h+m)+(3+8+d+i+n))", q.all);
     return q.continued(8, q.adjacent ? "(0+2)+(1+3)" : "(0+1)+(2+3)");
 }
 
@@ -296,35 +306,35 @@ template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, int fromEnd, int
     const int n = q.width == q.height ? q.width : 0;
     const bool inGroup = fromEnd > inLastGroup;
     if (single<T>) {
-        if (n == 3) return inGroup ? inOrder("(((0+1)+8)+(2+3))+((4+5)+(6+7))", q.all) : q.columns("0+1+2", "0+1+2");
+        if (n == 3) return inGroup ? added("(((0+1)+8)+(2+3))+((4+5)+(6+7))", q.all) : q.columns("0+1+2", "0+1+2");
         if (n == 4) return q.columns("(0+1)+(2+3)", inGroup ? "(0+1)+(2+3)" : "(0+2)+(1+3)");
         if (n == 5) return q.columns("(0+1)+(2+3)+4", "(0+2)+(1+3)+4");
         if (n == 6) {
-            const auto column = [&](int j, const char* order) {
-                return inOrder(order, std::vector<T>{q.all[j], q.all[6 + j], q.all[12 + j], q.all[18 + j], q.all[24 + j], q.all[30 + j]});
+            const auto column = [&](int j, const char* additions) {
+                return added(additions, std::vector<T>{q.all[j], q.all[6 + j], q.all[12 + j], q.all[18 + j], q.all[24 + j], q.all[30 + j]});
             };
             const T p4 = column(4, "0+2+4"), p5 = column(5, "0+2+4"), q4 = column(4, "1+3+5"), q5 = column(5, "1+3+5");
-            const char* order = aligned ? "((0+1)+(2+3))+(4+5)" : "((0+1)+5)+((2+3)+4)";
-            const T c[] = {column(0, order), column(1, order), column(2, order), column(3, order)};
+            const char* down = aligned ? "((0+1)+(2+3))+(4+5)" : "((0+1)+5)+((2+3)+4)";
+            const T c[] = {column(0, down), column(1, down), column(2, down), column(3, down)};
             if (aligned) return ((c[0] + c[2]) + (c[1] + c[3])) + ((p4 + q4) + (p5 + q5));
             return ((c[0] + p4) + (c[2] + q4)) + ((c[1] + p5) + (c[3] + q5));
         }
         return q.continued(8, "(0+2)+(1+3)");
     }
-    if (n == 3) return inGroup ? inOrder("(((0+1)+8)+(2+5))+((3+4)+(6+7))", q.all) : q.columns("0+1+2", "0+2+1");
-    if (n == 4) return inOrder("(((0+2)+(4+6))+((8+a)+(c+e)))+(((1+3)+(5+7))+((9+b)+(d+f)))", q.all);
+    if (n == 3) return inGroup ? added("(((0+1)+8)+(2+5))+((3+4)+(6+7))", q.all) : q.columns("0+1+2", "0+2+1");
+    if (n == 4) return added("(((0+2)+(4+6))+((8+a)+(c+e)))+(((1+3)+(5+7))+((9+b)+(d+f)))", q.all);
     if (n == 5) return q.columns("(0+1)+(2+3)+4", "(0+1)+(2+3)+4");
     if (n == 6) {
         std::vector<T> halves[2];
         for (int e = 0; e < 36; ++e) halves[e % 2].push_back(q.all[e]);
-        const char* order = "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))";
-        return inOrder(order, halves[0]) + inOrder(order, halves[1]);
+        const char* additions = "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))";
+        return added(additions, halves[0]) + added(additions, halves[1]);
     }
     return q.continued(4, "0+1");
 }
 
 template <class T, As as> T frobNormSumOfOthers(const Squares<T>& q) {
-    if (q.width == 3 && q.height == 3) return inOrder(as == As::perElement ? "0+1+2+3+4+5+6+7+8" : "0+1+2+4+3+5+8+6+7", q.all);
+    if (q.width == 3 && q.height == 3) return added(as == As::perElement ? "0+1+2+3+4+5+6+7+8" : "0+1+2+4+3+5+8+6+7", q.all);
     constexpr int lanes = 16 / sizeof(T);
     if (as == As::perElement) return q.pairs(lanes, lanes);
 

@@ -3,7 +3,53 @@
 namespace vmkm::reduce {
 namespace {
 
-template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions orders(bool) {
+// Where a product is, as if products were stored: whatever loads elements from an address loads products of elements from here.
+template <class T> struct Product {
+    const T *x, *y;
+
+    friend Product operator+(Product place, std::ptrdiff_t j) { return {place.x + j, place.y + j}; }
+    friend T load(Product place) { return vmkm::load(place.x) * vmkm::load(place.y); }
+    template <class Value> friend Value loadWhole(Product place) {
+        return vmkm::loadWhole<Value>(place.x) * vmkm::loadWhole<Value>(place.y);
+    }
+    friend Vector<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
+};
+
+// The products of pairs. `sameY` says that all members have one second vector.
+template <class X, class Y, bool sameY> struct Products {
+    using T = std::remove_const_t<typename X::Element>;
+    static constexpr bool groupsPay = false;
+    X xs;
+    Y ys;
+
+    template <class MemberX, class MemberY> struct Pair {
+        MemberX x;
+        MemberY y;
+        Product<T> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {x.at(i, j), y.at(i, j)}; }
+    };
+    bool isGapless(int32_t length) const { return areGapless(xs, length) && (sameY ? length <= 6 : areGapless(ys, length)); }
+    auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
+    template <class Real> Real term(const Real& product, int) const { return product; }
+};
+template <bool sameY, class X, class Y> Products<X, Y, sameY> productsOf(const X& xs, const Y& ys) { return {xs, ys}; }
+
+// The same with one vector of n elements, which are read once: for all that GCC knows, writing results changes them in memory.
+template <class X, int n> struct Multiples {
+    using T = std::remove_const_t<typename X::Element>;
+    static constexpr bool groupsPay = n <= 4;
+    X xs;
+    std::array<T, n> factors;
+
+    auto member(std::ptrdiff_t k) const { return xs.member(k); }
+    template <class Real> Real term(const Real& x, int j) const { return x * forAll<Real>(factors[j]); }
+};
+template <int n, class X, class Y> Multiples<X, n> ofLength(const Products<X, Y, true>& products) {
+    Multiples<X, n> multiples{products.xs, {}};
+    for (int j = 0; j < n; ++j) multiples.factors[j] = load(products.ys.member(0).at(0, j));
+    return multiples;
+}
+
+template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions additionsOf(bool) {
     constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
     if (elements == Elements::perElement) return inOrder;
     if (elements == Elements::adjacent) {
@@ -30,18 +76,17 @@ template <class X, class Y> struct DotProduct {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array);
-            const auto reduce = [&]<auto orders>() {
-                reduceVectors<orders, steps, elements>(results.base, objects, length.length, itself, product, x, y);
+            const auto products = productsOf < X::array && !Y::array > (asArray(x), asArray(y));
+            const auto reduce = [&]<auto additions>() {
+                reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, products);
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<additionsOfAligned>();
-            reduce.template operator()<orders<X, Y, T, D, elements>>();
+            reduce.template operator()<additionsOf<X, Y, T, D, elements>>();
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
-        using View = decltype(src2.view(length));
-        const std::conditional_t<X::array && !Y::array, ForAll<View>, View> others{src2.view(length)};
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), others);
+        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 

@@ -3,7 +3,7 @@
 namespace vmkm::reduce {
 namespace {
 
-template <class X, class T, Elements elements> constexpr ShortAdditions orders(bool inGroup) {
+template <class X, class T, Elements elements> constexpr ShortAdditions additions(bool inGroup) {
     if (elements != Elements::adjacent) return lastFirst;
     if (std::is_same_v<T, double>) return {"(0+2)+1", "(0+2)+(1+3)", "((0+2)+4)+(1+3)", "((0+2)+4)+((1+3)+5)"};
     if (!X::array) return pairByPair;
@@ -16,10 +16,11 @@ template <class X> struct L2Norm {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject>);
-            reduceVectors<orders<X, T, elements>, steps, elements>(results.base, objects, length.length, root, square, vectors);
+            reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, objects, length.length,
+                                                                                    Squares{asArray(vectors)});
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));
+        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(length));
     }
 };
 

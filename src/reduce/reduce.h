@@ -1,18 +1,44 @@
 #pragma once
 #include "frame/slices.h"
-#include "reduce/orders.h"
+#include "reduce/additions.h"
 
-// One number for each member of an array: what all reductions have in common. An export's file has its terms and its orders of additions.
+// One number for each member of an array: what all reductions have in common. An export's file has its terms and its additions.
 namespace vmkm::reduce {
 
 template <class T> Work workOn(int64_t elements, Limit limit) {
     return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
 
-inline constexpr auto itself = [](const auto& x) { return x; };
-inline constexpr auto square = [](const auto& x) { return x * x; };
-inline constexpr auto product = [](const auto& x, const auto& y) { return x * y; };
-inline constexpr auto root = [](const auto& x) { return squareRoot(x); };
+// Passes a view in registers. GCC does so part by part, but only if something is left that is not read; else the view goes through memory,
+// which takes a short call up to a third of its time.
+template <class View> struct InParts {
+    View view;
+    char notRead;
+};
+
+// Does the same as forMembers, with views in registers.
+template <class T, class Many, class Kernel, class... Views>
+[[gnu::always_inline]] inline vmkmStatusCode reduceAll(Many many, const Work& work, const Kernel& kernel, const Views&... views) {
+    const auto run = [&]<Elements elements>() __attribute__((always_inline)) {
+        const auto known = [](int32_t members, const Kernel& kernel, InParts<Views>... views) __attribute__((noinline, flatten)) {
+            kernel.template operator()<elements>(members, nullptr, views.view.from(0)...);
+        };
+        const auto slice = [=](int32_t members, void*, const Views&... views) __attribute__((always_inline)) {
+            known(members, kernel, {views, 0}...);
+        };
+        if (work.isLarge(elements == Elements::adjacent)) return spreadMembers(many.objects, work, {}, slice, views.from(0)...);
+        return completed(slice, many.objects, nullptr, views...);
+    };
+    if constexpr (std::is_same_v<Many, Once>) return forMembers<T>(many, work, {}, kernel, views...);
+    else return withElements<T>(run, views...);
+}
+
+// What becomes of a sum.
+enum class Result { sum, root };
+template <Result result, class Real> Real finished(const Real& sum) {
+    if constexpr (result == Result::root) return squareRoot(sum);
+    else return sum;
+}
 
 // Writes where nothing may be aligned. Results are no addresses: GCC need not read operands' strides again, as it would after a `store`.
 template <class Value, class T> void write(T* dst, const Value& value) {
@@ -20,19 +46,20 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes result(terms) for each member, in groups first. `packed` is explained with isPacked, `makeTerm` with Terms.
-template <Elements elements, bool packed, class T, class Result, class MakeTerm, class... Operands>
-void reduceMembers(T* dst, std::ptrdiff_t count, const Result& result, const MakeTerm& makeTerm, const Operands&... operands) {
-    const auto termsOf = [&]<int members>(Constant<members>, std::ptrdiff_t k) {
-        using Own = Terms<T, members, elements, packed, MakeTerm, decltype(ofMembers<elements, members>(operands, k))...>;
-        return Own{makeTerm, {ofMembers<elements, members>(operands, k)...}};
-    };
+// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members.
+template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
+void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
     std::ptrdiff_t k = 0;
+    if constexpr (elements == Elements::adjacent || gapless || Terms::groupsPay)
 #pragma GCC unroll 2
-    for (; k + lanes <= count; k += lanes) write(dst + k, result(termsOf(Constant<lanes>{}, k)));
-    for (; k < count; ++k) write(dst + k, result(termsOf(Constant<1>{}, k)));
+        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, elements, gapless, Terms>(terms, k))));
+#pragma GCC unroll 2
+    for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
+
+// Which adjacent vectors load faster if they are gapless: see loadColumns.
+template <class T, int n> constexpr bool columnsOfGapless = sizeof(T) == 4 ? n == 2 || n == 3 : n == 3 || n == 5;
 
 // The steps of vectors with more than six elements. `four` says whether doubles that lie a stride apart have four partial sums.
 template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, bool four) {
@@ -43,25 +70,30 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
     return {8, single ? 8 : 4};
 }
 
-// Writes finish(sum) for the `length` terms of each member. Members in groups of four (two in double precision), counted from the array's
-// first, may add up otherwise than those behind the last whole group: orders(inGroup) are those of three to six terms.
-template <auto orders, Stepping steps, Elements elements, class T, class Finish, class MakeTerm, class... Operands>
-void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Finish& finish, const MakeTerm& makeTerm,
-                   const Operands&... operands) {
-    const auto reduce = [&](auto packed) {
-        const auto ofKnown = [&]<int n>(Constant<n>) {
-            const auto result = [&]<class Terms>(const Terms& terms) {
-                return finish(shortSum<orders(Terms::members > 1)>(terms.template row<n>(0, 0)));
-            };
-            reduceMembers<elements, packed>(dst, count, result, makeTerm, known<n>(operands)...);
+// The same terms where their number is known: dot products have others then.
+template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return terms; }
+
+// Writes the results of vectors with so many terms. Members in groups of four (two in double precision), counted from the array's first,
+// may add up otherwise than those behind the last whole group: additions(inGroup) are those of three to six terms.
+template <Result result, auto additions, Stepping steps, Elements elements, class T, class Terms>
+void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms) {
+    const bool gapless = terms.isGapless(length);
+    const auto ofKnown = [&]<int n>(Constant<n>) {
+        const auto sumOf = []<class Members>(const Members& members) {
+            return shortSum<additions(Members::isGroup)>(members.template row<n>(0, 0));
         };
-        const auto result = [&]<class Terms>(const Terms& terms) {
-            return finish(addInSteps<steps>(typename Terms::Real{}, terms, 0, 0, length));
-        };
-        if (!withConstant<1, 6>(length, ofKnown)) reduceMembers<elements, packed>(dst, count, result, makeTerm, operands...);
+        if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columnsOfGapless<T, n>))
+            if (gapless) return reduceMembers<result, elements, true>(dst, count, ofLength<n>(terms), sumOf);
+        reduceMembers<result, elements, false>(dst, count, ofLength<n>(terms), sumOf);
     };
-    if (elements != Elements::strided && (isPacked(length, operands) && ...)) reduce(std::true_type{});
-    else reduce(std::false_type{});
+    if (withConstant<1, 6>(length, ofKnown)) return;
+
+    const auto sumOf = [length]<class Members>(const Members& members) {
+        return addInSteps<steps>(typename Members::Real{}, members, 0, 0, length);
+    };
+    if constexpr (elements == Elements::perElement)
+        if (gapless) return reduceMembers<result, elements, true>(dst, count, terms, sumOf);
+    reduceMembers<result, elements, false>(dst, count, terms, sumOf);
 }
 
 }  // namespace vmkm::reduce

@@ -3,16 +3,21 @@
 namespace vmkm::reduce {
 namespace {
 
-// The diagonals of matrices, as vectors.
-template <class T> StandardView<T> diagonal(const StandardView<T>& m) { return {m.base, m.objStride, 0, m.rowStride + m.elemStride}; }
-template <class T> PerObjectView<T> diagonal(const PerObjectView<T>& m) {
-    return {m.objects, m.objStep, m.offset, 0, m.rowStride + m.elemStride};
-}
-template <class T> PerElementView<T> diagonal(const PerElementView<T>& m) {
-    return {m.elements, m.offset, m.objStride, 0, m.rowStep + m.elemStep};
-}
+template <class View> struct Diagonals {
+    using T = std::remove_const_t<typename View::Element>;
+    static constexpr bool groupsPay = false;
+    View matrices;
 
-template <Elements ofRows> constexpr ShortAdditions orders(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
+    template <class Matrix> struct Diagonal {
+        Matrix matrix;
+        const T* at(std::ptrdiff_t, std::ptrdiff_t j) const { return matrix.at(j, j); }
+    };
+    bool isGapless(int32_t length) const { return areGapless(matrices, length); }
+    auto member(std::ptrdiff_t k) const { return Diagonal<decltype(matrices.member(k))>{matrices.member(k)}; }
+    template <class Real> Real term(const Real& x, int) const { return x; }
+};
+
+template <Elements ofRows> constexpr ShortAdditions additions(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
 
 template <class X> struct Trace {
     template <class T, class D>
@@ -20,10 +25,11 @@ template <class X> struct Trace {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
-            reduceVectors<orders<ofRows>, inTurn, elements>(results.base, objects, shape.order, itself, itself, diagonal(matrices));
+            reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order,
+                                                                            Diagonals{asArray(matrices)});
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
+        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 
