@@ -86,7 +86,7 @@ template <class X, class Y> struct DotProduct {
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
-        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 

@@ -233,7 +233,7 @@ template <class X> struct FrobNorm {
             }
         };
         const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());
-        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 

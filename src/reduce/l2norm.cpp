@@ -20,7 +20,7 @@ template <class X> struct L2Norm {
                                                                                     Squares{asArray(vectors)});
         };
         const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
-        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(length));
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));
     }
 };
 

@@ -9,30 +9,6 @@ template <class T> Work workOn(int64_t elements, Limit limit) {
     return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
 
-// Passes a view in registers. GCC does so part by part, but only if something is left that is not read; else the view goes through memory,
-// which takes a short call up to a third of its time.
-template <class View> struct InParts {
-    View view;
-    char notRead;
-};
-
-// Does the same as forMembers, with views in registers.
-template <class T, class Many, class Kernel, class... Views>
-[[gnu::always_inline]] inline vmkmStatusCode reduceAll(Many many, const Work& work, const Kernel& kernel, const Views&... views) {
-    const auto run = [&]<Elements elements>() __attribute__((always_inline)) {
-        const auto known = [](int32_t members, const Kernel& kernel, InParts<Views>... views) __attribute__((noinline, flatten)) {
-            kernel.template operator()<elements>(members, nullptr, views.view.from(0)...);
-        };
-        const auto slice = [=](int32_t members, void*, const Views&... views) __attribute__((always_inline)) {
-            known(members, kernel, {views, 0}...);
-        };
-        if (work.isLarge(elements == Elements::adjacent)) return spreadMembers(many.objects, work, {}, slice, views.from(0)...);
-        return completed(slice, many.objects, nullptr, views...);
-    };
-    if constexpr (std::is_same_v<Many, Once>) return forMembers<T>(many, work, {}, kernel, views...);
-    else return withElements<T>(run, views...);
-}
-
 // What becomes of a sum.
 enum class Result { sum, root };
 template <Result result, class Real> Real finished(const Real& sum) {

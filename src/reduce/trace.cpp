@@ -29,7 +29,7 @@ template <class X> struct Trace {
                                                                             Diagonals{asArray(matrices)});
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
-        return reduceAll<T>(count, work, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 
