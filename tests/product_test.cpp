@@ -8,27 +8,29 @@
 namespace {
 
 // In steps of so many products, spread over the lanes of so many 16-byte registers; 0 registers: one product after the other.
-struct Order {
-    int step, registers;
+struct Steps {
+    int products, registers;
 };
-template <class T> T add(const std::vector<T>& products, Order order) {
+constexpr Steps oneByOne{1, 0};
+
+template <class T> T add(const std::vector<T>& products, Steps steps) {
     constexpr int lanes = 16 / sizeof(T);
-    const int count = products.size();
-    T total = 0, in[4][lanes] = {};
-    int next = 0;
-    if (order.registers && count >= order.step) {
-        for (; next + order.step <= count; next += order.step)
-            for (int l = 0; l < order.step; ++l) in[l / lanes % order.registers][l % lanes] += products[next + l];
+    const int count = products.size(), inSteps = steps.registers ? count - count % steps.products : 0;
+    T in[4][lanes] = {}, total = 0;
+    for (int l = 0; l < inSteps; ++l) in[l % steps.products / lanes % steps.registers][l % lanes] += products[l];
+    if (inSteps) {
         for (int l = 0; l < lanes; ++l) {
-            if (order.registers >= 2) in[0][l] += in[1][l];
-            if (order.registers == 4) in[0][l] += in[2][l] + in[3][l];
+            if (steps.registers >= 2) in[0][l] += in[1][l];
+            if (steps.registers == 4) in[0][l] += in[2][l] + in[3][l];
         }
         total = lanes == 4 ? (in[0][0] + in[0][2]) + (in[0][1] + in[0][lanes - 1]) : in[0][0] + in[0][1];
     }
-    for (; next < count; ++next) total += products[next];
+    for (int l = inSteps; l < count; ++l) total += products[l];
     return total;
 }
-template <class T> Order orderOfRow(bool transposed1, bool transposed2, int rows, int i) {
+
+// Of adjacent elements. Rows go in groups of four; those left over have steps of their own.
+template <class T> Steps stepsOfRow(bool transposed1, bool transposed2, int rows, int i) {
     constexpr int lanes = 16 / sizeof(T);
     const int left = rows % 4;
     if (i < rows - left) return {lanes, 1};
@@ -37,45 +39,56 @@ template <class T> Order orderOfRow(bool transposed1, bool transposed2, int rows
     return {8, left == 2 && i == rows - 2 ? 2 : 1};
 }
 
-// Orders up to which a sum starts with the first product: of adjacent elements, and of others.
-struct Squares {
+// Up to which order the sums of squares start with the first product: of adjacent elements, and of others.
+struct FromFirst {
     int adjacent[2][2] = {{6, 6}, {6, 6}};  // 32f, 64f; standard, _L
     int apart[3] = {6, 6, 6};               // 32f, 32f_L, 32f_P; 64f always 6
-    bool oneByOne64f = false;               // of adjacent elements, standard
+    bool oneByOne64f = false;               // of adjacent elements, standard: other shapes too add one product after the other
     template <class T, As as> int upTo(bool isAdjacent) const {
-        return isAdjacent ? adjacent[sizeof(T) / 8][as == As::perObject] : sizeof(T) == 8 ? 6 : apart[static_cast<int>(as)];
+        if (isAdjacent) return adjacent[sizeof(T) / 8][as == As::perObject];
+        return sizeof(T) == 8 ? 6 : apart[static_cast<int>(as)];
     }
 };
 
+template <class T, As as> bool areAdjacent(Gaps gaps) { return as != As::perElement && !gaps.elem; }
+
+// The functions of one name: whether the factors are arrays, and used transposed.
 template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Functions> struct Product {
-    static constexpr Kind result = kind1 == Kind::matrices || kind2 == Kind::matrices ? Kind::matrices : Kind::matrix;
-    static constexpr int count = result == Kind::matrices ? 3 : 1;
+    static constexpr bool array1 = kind1 == Kind::matrices, array2 = kind2 == Kind::matrices, array = array1 || array2;
+    static constexpr Kind result = array ? Kind::matrices : Kind::matrix;
     Functions functions;
-    Squares squares;
+    FromFirst fromFirst;
 
     template <class T, As as> struct Operands {
         Objects<T, as, kind1> a;
         Objects<T, as, kind2> b;
         Objects<T, as, result> d;
-        Operands(int rows, int inner, int columns, int count, Gaps gaps = {})
-            : a(transposed1 ? inner : rows, transposed1 ? rows : inner, kind1 == Kind::matrices ? count : 1, gaps),
-              b(transposed2 ? columns : inner, transposed2 ? inner : columns, kind2 == Kind::matrices ? count : 1, gaps),
-              d(rows, columns, count, gaps) {}
 
         T product(int k, int i, int l, int j) const {
-            const int ka = kind1 == Kind::matrices ? k : 0, kb = kind2 == Kind::matrices ? k : 0;
+            const int ka = array1 ? k : 0, kb = array2 ? k : 0;
             return (transposed1 ? a(ka, l, i) : a(ka, i, l)) * (transposed2 ? b(kb, j, l) : b(kb, l, j));
         }
     };
+    template <class T, As as> static Operands<T, as> operands(int rows, int inner, int columns, int count, Gaps gaps = {}) {
+        return {{transposed1 ? inner : rows, transposed1 ? rows : inner, array1 ? count : 1, gaps},
+                {transposed2 ? columns : inner, transposed2 ? inner : columns, array2 ? count : 1, gaps},
+                {rows, columns, array ? count : 1, gaps}};
+    }
     template <class T, As as, class A, class B, class D> vmkmStatusCode multiply(A& a, B& b, D& d) const {
         const auto function = functions.template get<T, as>();
-        if constexpr (result == Kind::matrices) return call(function, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
+        if constexpr (array) return call(function, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
         else return call(function, a, a.columns, a.rows, b, b.columns, b.rows, d);
+    }
+    template <class T, As as> Steps steps(int rows, int inner, int columns, int i, bool isAdjacent) const {
+        const bool square = rows == inner && rows == columns && rows >= 3;
+        const bool isFromFirst = square && rows <= fromFirst.template upTo<T, as>(isAdjacent);
+        if (!isAdjacent || isFromFirst || (fromFirst.oneByOne64f && sizeof(T) == 8 && as == As::standard)) return oneByOne;
+        return stepsOfRow<T>(transposed1, transposed2, rows, i);
     }
 };
 template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Functions>
-auto product(Functions functions, Squares squares = {}) {
-    return Product<kind1, transposed1, kind2, transposed2, Functions>{functions, squares};
+auto product(Functions functions, FromFirst fromFirst = {}) {
+    return Product<kind1, transposed1, kind2, transposed2, Functions>{functions, fromFirst};
 }
 
 template <class Test> void forEveryProduct(const Test& test) {
@@ -105,30 +118,31 @@ template <class Test> void forEveryProduct(const Test& test) {
 constexpr Gaps adjacent{}, adjacentWithGaps{.row = 1, .object = 3, .shift = 1}, apart{.elem = 1, .row = 1, .object = 2};
 
 TEST(Product, AddsInTheStatedOrder) {
-    const int shapes[][3] = {{3, 3, 3},  {4, 4, 4},  {5, 5, 5},   {6, 6, 6},   {4, 4, 5},    {3, 3, 4}, {1, 1, 1},
-                             {5, 13, 3}, {6, 13, 9}, {7, 13, 11}, {9, 17, 16}, {2, 1600, 3}, {2, 2, 2}, {5, 8, 7},
-                             {9, 8, 1},  {17, 2, 1}, {13, 9, 1},  {1, 3, 19},  {40, 40, 7},  {7, 7, 41}};
-    forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
+    const struct {
+        int rows, inner, columns, members = 3;
+    } shapes[] = {
+        {2, 2, 2},      {3, 3, 3, 259}, {4, 4, 4},   {5, 5, 5},   {6, 6, 6},   {1, 1, 1, 1},                                // squares
+        {2, 2, 1},      {3, 3, 1, 259}, {4, 4, 1},   {6, 6, 1},   {7, 8, 1},   {9, 8, 1, 1}, {17, 2, 1, 1}, {13, 9, 1, 1},  // one column
+        {3, 3, 4, 259}, {4, 4, 5},      {3, 9, 3},   {6, 8, 3},   {5, 8, 7},   {4, 9, 14},   {1, 3, 19},    {7, 7, 41},
+        {5, 13, 3},     {6, 13, 9},     {7, 13, 11}, {9, 17, 16}, {40, 40, 7}, {2, 1600, 3},  // long sums
+    };
+    forEveryProduct([&](const auto& product) {
         everywhere([&]<class T, As as>() {
-            for (const auto& [rows, inner, columns] : shapes)
+            for (const auto& [rows, inner, columns, members] : shapes)
                 for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
-                    // One order also in a long array; and an array may have one member.
-                    const int count = columns == 1 ? 1 : product.count > 1 && rows == 3 ? 259 : product.count;
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(rows, inner, columns, count, gaps);
+                    auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
                     ASSERT_EQ((product.template multiply<T, as>(o.a, o.b, o.d)), vmkmOk);
-                    const bool isAdjacent = as != As::perElement && !gaps.elem;
-                    const bool square =
-                        rows == inner && rows == columns && rows >= 3 && rows <= product.squares.template upTo<T, as>(isAdjacent);
-                    const bool oneByOne = !isAdjacent || square || (product.squares.oneByOne64f && sizeof(T) == 8 && as == As::standard);
-                    for (int k = 0; k < count; ++k)
-                        for (int i = 0; i < rows; ++i)
+                    for (int i = 0; i < rows; ++i) {
+                        const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
+                        for (int k = 0; k < o.d.count; ++k)
                             for (int j = 0; j < columns; ++j) {
                                 std::vector<T> products(inner);
                                 for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
-                                const T expected = add(products, oneByOne ? Order{} : orderOfRow<T>(t1, t2, rows, i));
-                                ASSERT_EQ(o.d(k, i, j), expected) << sizeof(T) << static_cast<int>(as) << ' ' << rows << 'x' << inner << 'x'
-                                                                  << columns << " gap " << gaps.elem << " at " << k << ' ' << i << ' ' << j;
+                                ASSERT_EQ(o.d(k, i, j), add(products, steps))
+                                    << sizeof(T) << static_cast<int>(as) << ' ' << rows << 'x' << inner << 'x' << columns << " gap "
+                                    << gaps.elem << " at " << k << ' ' << i << ' ' << j;
                             }
+                    }
                     EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.b.untouched());
                 }
         });
@@ -136,18 +150,21 @@ TEST(Product, AddsInTheStatedOrder) {
 }
 
 TEST(Product, KeepsNegativeZerosOfSmallSquares) {
-    forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
+    forEveryProduct([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const Gaps& gaps : {adjacent, apart}) {
                 int largest = 2;
                 for (int n = 2; n <= 7; ++n) {
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(n, n, n, 1, gaps);
+                    auto o = product.template operands<T, as>(n, n, n, 1, gaps);
                     for (int i = 0; i < n; ++i)
-                        for (int j = 0; j < n; ++j) o.a.set(0, i, j, T{0}), o.b.set(0, i, j, T{-1});
+                        for (int j = 0; j < n; ++j) {
+                            o.a.set(0, i, j, T{0});
+                            o.b.set(0, i, j, T{-1});
+                        }
                     product.template multiply<T, as>(o.a, o.b, o.d);
                     if (std::signbit(o.d(0, n - 1, n - 1))) largest = n;
                 }
-                EXPECT_EQ(largest, (product.squares.template upTo<T, as>(as != As::perElement && !gaps.elem)))
+                EXPECT_EQ(largest, (product.fromFirst.template upTo<T, as>(areAdjacent<T, as>(gaps))))
                     << sizeof(T) << static_cast<int>(as) << " gap " << gaps.elem;
             }
         });
@@ -155,12 +172,12 @@ TEST(Product, KeepsNegativeZerosOfSmallSquares) {
 }
 
 TEST(Product, IsTheSameOnAnyNumberOfThreads) {
-    forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
-        if constexpr (product.result == Kind::matrices)
+    forEveryProduct([&](const auto& product) {
+        if constexpr (product.array)
             everywhere([&]<class T, As as>() {
                 for (const int n : {4, 7}) {
                     const int count = n == 4 ? 10001 : 3001;
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(n, n, n, count);
+                    auto o = product.template operands<T, as>(n, n, n, count);
                     product.template multiply<T, as>(o.a, o.b, o.d);
                     o.d.remember();
                     for (int k = 0; k < count; ++k) o.d.set(k, 0, 0, 99);
@@ -172,11 +189,11 @@ TEST(Product, IsTheSameOnAnyNumberOfThreads) {
 }
 
 TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
-    forEveryProduct([&]<Kind k1, bool t1, Kind k2, bool t2, class F>(const Product<k1, t1, k2, t2, F>& product) {
-        if constexpr (product.result == Kind::matrices)
+    forEveryProduct([&](const auto& product) {
+        if constexpr (product.array)
             everywhere([&]<class T, As as>() {
                 for (const int count : {5, 5000}) {
-                    typename Product<k1, t1, k2, t2, F>::template Operands<T, as> o(2, 2, 2, count);
+                    auto o = product.template operands<T, as>(2, 2, 2, count);
                     const Core core({.threads = 1});
                     product.template multiply<T, as>(o.a, o.b, o.d);
                     EXPECT_EQ(core.threadsAsked, count > 5);
@@ -186,17 +203,16 @@ TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
 }
 
 TEST(Product, WorksInPlaceOnSmallSquares) {
-    const auto inPlace = []<class T, As as, bool onFirst = false>(const auto& product, int n, Gaps gaps, int columns = 0) {
-        typename std::decay_t<decltype(product)>::template Operands<T, as> o(n, n, columns ? columns : n, product.count, gaps);
+    const auto onFirst = [](auto& operands) -> auto& { return operands.a; };
+    const auto onSecond = [](auto& operands) -> auto& { return operands.b; };
+    const auto inPlace = []<class T, As as>(const auto& place, const auto& product, int n, int columns, Gaps gaps) {
+        auto o = product.template operands<T, as>(n, n, columns, 3, gaps);
         product.template multiply<T, as>(o.a, o.b, o.d);
-        if constexpr (onFirst) product.template multiply<T, as>(o.a, o.b, o.a);
-        else product.template multiply<T, as>(o.a, o.b, o.b);
-        for (int k = 0; k < product.count; ++k)
+        auto& result = place(o);
+        product.template multiply<T, as>(o.a, o.b, result);
+        for (int k = 0; k < 3; ++k)
             for (int i = 0; i < n; ++i)
-                for (int j = 0; j < o.d.columns; ++j) {
-                    const T inPlaceResult = onFirst ? o.a(k, i, j) : o.b(k, i, j);
-                    ASSERT_EQ(inPlaceResult, o.d(k, i, j)) << n << ' ' << i << ' ' << j;
-                }
+                for (int j = 0; j < columns; ++j) ASSERT_EQ(result(k, i, j), o.d(k, i, j)) << n << ' ' << i << ' ' << j;
     };
     constexpr Kind many = Kind::matrices;
     const auto mama = product<many, false, many, false>(VMKM_ARRAYS(vmkmMul_mama));
@@ -207,16 +223,16 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
     everywhere([&]<class T, As as>() {
         for (int n = 3; n <= 6; ++n)
             for (const Gaps& gaps : {adjacent, apart}) {
-                inPlace.template operator()<T, as>(mama, n, gaps);
-                inPlace.template operator()<T, as>(mata, n, gaps);
-                inPlace.template operator()<T, as>(tata, n, gaps);
-                inPlace.template operator()<T, as>(mma, n, gaps);
-                inPlace.template operator()<T, as>(mta, n, gaps);
-                inPlace.template operator()<T, as, true>(mama, n, gaps);
-                if (as == As::perElement) inPlace.template operator()<T, as, true>(tata, n, gaps);
+                inPlace.template operator()<T, as>(onSecond, mama, n, n, gaps);
+                inPlace.template operator()<T, as>(onSecond, mata, n, n, gaps);
+                inPlace.template operator()<T, as>(onSecond, tata, n, n, gaps);
+                inPlace.template operator()<T, as>(onSecond, mma, n, n, gaps);
+                inPlace.template operator()<T, as>(onSecond, mta, n, n, gaps);
+                inPlace.template operator()<T, as>(onFirst, mama, n, n, gaps);
+                if (as == As::perElement) inPlace.template operator()<T, as>(onFirst, tata, n, n, gaps);
             }
         if (as != As::perElement)
-            for (int n = 1; n <= 4; ++n) inPlace.template operator()<T, as>(mma, n, adjacent, 11);  // blocks of columns
+            for (int n = 1; n <= 4; ++n) inPlace.template operator()<T, as>(onSecond, mma, n, 11, adjacent);  // blocks of columns
     });
 }
 

@@ -13,7 +13,7 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
         constexpr Length length{3};
         if (const auto failure = ChecksOf<D>::failure({length, count}, src1, src2, dst)) return failure;
 
-        const auto kernel = []<Elements elements>(auto objects, void*, auto x, auto y, auto results) {  // copies stay in registers
+        const auto kernel = []<Elements elements>(auto members, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<RealOf<T, lanes>, 3>;
             const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
@@ -23,7 +23,7 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
             };
             Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
             inGroups<lanes>(
-                objects, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
+                members, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
                     if constexpr (X::array) a = read(x, begin, group);
                     if constexpr (Y::array) b = read(y, begin, group);
                     const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
