@@ -126,8 +126,7 @@ template <class View, int rows = 0> constexpr int mostTerms = isStandard<View> &
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;
 constexpr int mostApart = 4;  // columns whose elements lie apart: each is collected alone, so that more at a time gain little
 
-// Null: in blocks of fewer columns. Not so squares, for d may lie on a.
-
+// Where a table has null, the product goes in blocks of fewer columns. Squares must not, for d may lie on a.
 template <class T, template <class> class Array, int rows = 0>
 constexpr auto kernels = tableOf<3>([](auto l) {
     return tableOf<mostTerms<Array<T>, rows>>([=](auto i) {
