@@ -86,7 +86,6 @@ template <class T> struct PerElementView {
     PerElementMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
     PerElementView from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
     PerElementView transposed() const { return {elements, offset, objStride, elemStep, rowStep}; }
-    bool isSingle() const { return !objStride; }
 };
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.

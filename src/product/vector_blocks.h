@@ -127,10 +127,15 @@ Value sumsFor(const Value (&product)[block.terms], const Value& b) {
     (std::make_integer_sequence<int, fullLanes<T>>{});
 }
 
+template <class View> bool isSingle(const View& view) {
+    if constexpr (requires { view.objStep; }) return !view.objStep;
+    else return !view.objStride;
+}
+
 // The elements of b for the results of the block that begins with member k.
 template <Block block, class Results, class Source> Results readAdded(const Source& b, int k) {
     if constexpr (block.apart) return Results::gather([&](int i) { return b.member(k).at(0, i); });
-    else if (block.members == 1 || !b.isSingle()) return Results::load(b.member(k).at(0, 0));
+    else if (block.members == 1 || !isSingle(b)) return Results::load(b.member(k).at(0, 0));
     else return Results::gather([&](int i) { return b.member(0).at(0, i % block.results); });  // the block fills whole registers
 }
 
@@ -146,14 +151,14 @@ int multiplyBlocks(const Source& as, const Source& xs, const Source& bs, const R
     if constexpr (!block.vectors) factors.readVector(x.member(0));
 
     Results added{};
-    if (hasAdded && b.isSingle()) added = readAdded<block, Results>(b, 0);
+    if (hasAdded && isSingle(b)) added = readAdded<block, Results>(b, 0);
 
     constexpr int atOnce = block.terms * block.results <= 4 ? 2 : 1;  // blocks: the loop itself takes half of the time of a tiny one
     int k = 0;
     while (k + atOnce * block.members <= count)
         for (int n = 0; n < atOnce; ++n, k += block.members) {
             if constexpr (block.vectors && block.members == 1) factors.readVector(x.member(k));
-            if (hasAdded && !b.isSingle()) added = readAdded<block, Results>(b, k);
+            if (hasAdded && !isSingle(b)) added = readAdded<block, Results>(b, k);
             Results total;
             forEachConstant<Results::registers>([&](auto r) {
                 typename Results::Register product[block.terms];

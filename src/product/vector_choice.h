@@ -10,7 +10,7 @@ namespace vmkm::product {
 
 constexpr int fewestMembers = 8;  // for which it pays to read first what they share
 
-// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 40 KB.
+// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 30 KB.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3}, {3, 6}};
 
 // What is known of a call when it is compiled.
@@ -99,7 +99,7 @@ private:
         constexpr MatrixAdditions all = call.additions.template of<T>(terms, results);
         constexpr bool differ = call.additions.usual(terms, results, Place::first) < results;
         constexpr MatrixAdditions additions{all.usual, differ ? all.last : all.usual};
-        // They fill whole registers. More would be faster for small results, and slower for large ones.
+        // They fill whole registers. As many as there are lanes are faster for short results, and slower for long ones.
         constexpr int members = results < 6 ? lanes : std::lcm(results, lanes) / results;
         constexpr Block block{terms,        results,   gapless && !additions.differ ? members : 1, call.transposed, call.matrices,
                               call.vectors, call.apart};
