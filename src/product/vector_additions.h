@@ -107,7 +107,7 @@ enum class Layout { apart, adjacent, aligned };
 
 // The additions of the functions of one name.
 struct VectorAdditions {
-    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L; null: as other shapes
+    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L; or asOthers
     AnyAdditions others;
     const SquareAdditions* apart = &ascending;    // squares of elements that are not adjacent
     const SquareAdditions* aligned = squares[0];  // squares of aligned 32f, from so many members on
@@ -123,18 +123,20 @@ struct VectorAdditions {
         return std::is_same_v<Description, Standard> && sizeof(T) == 4 && aligned != squares[0];
     }
 };
-inline constexpr VectorAdditions additionsOfMv{{&ascending, nullptr, &pairs, nullptr}, AnyAdditions::alongRows};
-inline constexpr VectorAdditions additionsOfTv{{&ascending, nullptr, &ascending, nullptr}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMva{.squares = {&halves, nullptr, &pairs, &pairs},
-                                                .others = AnyAdditions::alongRows,
-                                                .aligned = &pairsThenHalves,
-                                                .others32f = AnyAdditions::byEight};
-inline constexpr VectorAdditions additionsOfTva{{&pairsAround4, nullptr, &ascending, nullptr}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMav{{&halves, &halves, &pairs, &pairs}, AnyAdditions::alongRows};  // and mava
-inline constexpr VectorAdditions additionsOfTav{{&pairsAround4, &pairsAround4, &ascending, &pairs}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfTava{{&pairsAround4, &pairsAround4, &ascending, nullptr}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfGaxpy{{&halves, &halves, &pairs, &pairs}, AnyAdditions::inTurn, &lastFirst};  // mv, mva
-inline constexpr VectorAdditions additionsOfGaxpyMvav{
-    {&halves, &halves, &pairs, &pairs}, AnyAdditions::inTurn, &addedFirst, &pairsThenThrees, 12};
+inline constexpr const SquareAdditions* asOthers = nullptr;
+// clang-format off
+//                                                     squares: 32f      32f_L          64f         64f_L        others
+inline constexpr VectorAdditions additionsOfMv       {{&ascending,    asOthers,      &pairs,     asOthers},   AnyAdditions::alongRows};
+inline constexpr VectorAdditions additionsOfTv       {{&ascending,    asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMva      {{&halves,       asOthers,      &pairs,     &pairs},     AnyAdditions::alongRows, &ascending,
+                                                      &pairsThenHalves, 1, AnyAdditions::byEight};
+inline constexpr VectorAdditions additionsOfTva      {{&pairsAround4, asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMav      {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::alongRows};  // and mava
+inline constexpr VectorAdditions additionsOfTav      {{&pairsAround4, &pairsAround4, &ascending, &pairs},     AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfTava     {{&pairsAround4, &pairsAround4, &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfGaxpy    {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &lastFirst};  // mv, mva
+inline constexpr VectorAdditions additionsOfGaxpyMvav{{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &addedFirst,
+                                                      &pairsThenThrees, 12};
+// clang-format on
 
 }  // namespace vmkm::product
