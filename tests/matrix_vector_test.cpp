@@ -71,20 +71,22 @@ template <class T> T product(Name name, const Situation& s, const std::vector<T>
 
     const bool stepped = perObject && (name == tva || (single ? name == mva : name == tava));  // even squares
     if (s.square(p.size()) && !stepped) {
-        if (name == tv || (single ? name == mv : transposed && !perObject)) return inTurn(p, p[0], 1);
+        const bool alongRow = name == tv || (single && name == mv) || (!single && transposed && !perObject);
+        if (alongRow) return inTurn(p, p[0], 1);
         if (!single) return inPairs(p);
         if (transposed) return p.size() == 5 ? inHalves(p, 0) : inPairs(p);
         return name == mva && p.size() == 4 && s.aligned ? inPairs(p) : inHalves(p, s.i);
     }
 
-    const auto steps = [&](int step, int registers) { return inSteps(p, step, registers); };
-    const bool last = s.k == s.count - 1 && s.count % 2;  // the others are in pairs
-    const int left = last ? s.results % 8 : s.results % 4;
-    if (transposed) return last && left == 1 && s.i == s.results - 1 ? steps(8, 8 / lanes) : steps(lanes, 1);
-    if (single && name == mva && !perObject) return steps(8, 2);
-    if (s.i < s.results - left || left > 3 || (!last && left > 1)) return steps(lanes, 1);
-    if (last) return left == 1 ? steps(8, 8 / lanes) : steps(8, left == 2 && s.i == s.results - 2 ? 2 : 1);
-    return steps(8, s.k % 2 ? 1 : 2);
+    // Most sums go in steps of one register. The last member of an odd number is alone, the others are in pairs.
+    if (single && name == mva && !perObject) return inSteps(p, 8, 2);
+    const bool alone = s.k == s.count - 1 && s.count % 2;
+    const int left = s.results % (alone ? 8 : 4);  // last rows that may differ
+    const bool isLeft = s.i >= s.results - left && left <= (alone ? 3 : 1);
+    if (!isLeft || (transposed && (!alone || left > 1))) return inSteps(p, lanes, 1);
+    if (alone && left == 1) return inSteps(p, 8, 8 / lanes);
+    if (alone) return inSteps(p, 8, left == 2 && s.i == s.results - 2 ? 2 : 1);
+    return inSteps(p, 8, s.k % 2 ? 1 : 2);
 }
 
 constexpr Kind nothing = Kind::constants;
@@ -118,7 +120,9 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
                 for (int j = 0; j < x.columns; ++j) x.set(k, 0, j, -1);
             for (int k = 0; k < b.count; ++k)
                 for (int j = 0; j < b.columns; ++j) b.set(k, 0, j, T{-0.0});
-            a.remember(), x.remember(), b.remember();
+            a.remember();
+            x.remember();
+            b.remember();
         }
         T expected(int k, int i, bool adjacent) const {
             std::vector<T> products;
@@ -188,7 +192,7 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                                     ASSERT_TRUE(same(o.d(k, 0, i), expected))
                                         << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
                                         << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << dstGaps.object
-                                        << ", result " << i << " of object " << k;
+                                        << ", result " << i << " of member " << k;
                                 }
                             EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
                         }
@@ -250,7 +254,10 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), [&](const auto& family) { inPlace(family, x); });
     with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), [&](const auto& family) { inPlace(family, x); });
     with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva), [&](const auto& family) {
-        inPlace(family, x), inPlace(family, b), inPlace(family, b, 1), inPlace(family, b, 4);
+        inPlace(family, x);
+        inPlace(family, b);
+        inPlace(family, b, 1);
+        inPlace(family, b, 4);
     });
 }
 
@@ -280,7 +287,7 @@ TEST(MatrixVector, ChecksItsArgumentsInOrder) {
         EXPECT_EQ(vmkmGaxpy_mvav_64f_L(matrix, 24, 8, c.width, 2, vectors, 0, 8, 3, c.added, c.stride, c.addedLength, results, c.offset, 8,
                                        c.count),
                   c.status);
-    // A transposed matrix of 3 columns and 2 rows takes vectors of 2 elements. Object strides count even for one object.
+    // A transposed matrix of 3 columns and 2 rows takes vectors of 2 elements. Object strides count even for one member.
     EXPECT_EQ(vmkmMul_tva_64f(matrix, 24, 8, 3, 2, vector, 24, 8, 3, result, 24, 8, 1), vmkmErrShapeMismatch);
     EXPECT_EQ(vmkmMul_tva_64f(matrix, 24, 8, 3, 2, vector, 24, 8, 2, result, 0, 8, 1), vmkmErrBadStride);
     EXPECT_EQ(vmkmMul_tv_64f(matrix, 24, 8, 3, 2, vector, 8, 2, result, 8), vmkmOk);

@@ -15,7 +15,7 @@ inline constexpr WorkLimits vectorLimits{{2500, 1440}, {3600, 1440}, {3600, 1440
 inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
-template <const VectorAdditions& orders, class A, class X, class B = none> struct MatrixVector {
+template <const VectorAdditions& additions, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
     using D = std::conditional_t<array, va, v>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
@@ -26,8 +26,12 @@ template <const VectorAdditions& orders, class A, class X, class B = none> struc
                                          typename B::template Operand<Description, const T> src3, AddedLength src3Length,
                                          typename D::template Operand<Description, T> dst, CountOf<D> many) {
         const auto [terms, results] = A::transposed ? stored.transposed() : stored;
-        bool positive = stored.positive() && src2Length.length > 0, fit = src2Length.length == terms;
-        if constexpr (hasAdded) positive = positive && src3Length.length > 0, fit = fit && src3Length.length == results;
+        bool positive = stored.positive() && src2Length.length > 0;
+        bool fit = src2Length.length == terms;
+        if constexpr (hasAdded) {
+            positive = positive && src3Length.length > 0;
+            fit = fit && src3Length.length == results;
+        }
         if (const auto failure = UsualChecks::failure({positive, many.objects, fit}, src1, src2, src3, dst)) return failure;
 
         const auto a = used<A>(src1, stored);
@@ -35,7 +39,7 @@ template <const VectorAdditions& orders, class A, class X, class B = none> struc
         const auto d = dst.view(Length{results});
         Layout layout = !isPerElement<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= orders.alignedCount)
+            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= additions.alignedCount)
                 layout = Layout::aligned;
 
         const bool isAdjacent = layout != Layout::apart;
@@ -56,20 +60,22 @@ template <const VectorAdditions& orders, class A, class X, class B = none> struc
 
 private:
     template <class Description> static constexpr bool isPerElement = std::is_same_v<Description, PerElement>;
-    template <class T, class Description> static constexpr bool hasAligned = array&& orders.template haveAligned<T, Description>();
+    template <class T, class Description> static constexpr bool hasAligned = array&& additions.template haveAligned<T, Description>();
 
     template <class T, class Description, class Source, class Result>
     static void multiply(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                          int results) {
-        const auto in = [&]<Layout known>() {
-            constexpr Sums sums = orders.template of<T, Description>(known);
-            VectorProducts<T, sums, A, X, hasAdded, known == Layout::apart, Source, Result>::multiply(a, x, b, d, count, terms, results);
-        };
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::aligned) return in.template operator()<Layout::aligned>();
+            if (layout == Layout::aligned) return multiplyIn<Layout::aligned, Description>(a, x, b, d, count, terms, results);
         if constexpr (!isPerElement<Description>)
-            if (layout == Layout::adjacent) return in.template operator()<Layout::adjacent>();
-        in.template operator()<Layout::apart>();
+            if (layout == Layout::adjacent) return multiplyIn<Layout::adjacent, Description>(a, x, b, d, count, terms, results);
+        multiplyIn<Layout::apart, Description>(a, x, b, d, count, terms, results);
+    }
+    template <Layout layout, class Description, class Source, class Result>
+    static void multiplyIn(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
+        constexpr CallAdditions ofCall = additions.template of<typename Result::Element, Description>(layout);
+        constexpr VectorCall call{ofCall, A::transposed, A::array, X::array, hasAdded, layout == Layout::apart};
+        VectorProducts<call, Source, Result>::multiply(a, x, b, d, count, terms, results);
     }
 };
 

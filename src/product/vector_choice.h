@@ -1,89 +1,110 @@
 #pragma once
-#include "product/vector_groups.h"
-#include "product/vector_kernels.h"
+#include <numeric>
+
+#include "product/vector_blocks.h"
 #include "product/vector_large.h"
+#include "product/vector_rows.h"
 
 // Which kernel makes a product d = A x + b.
 namespace vmkm::product {
 
-constexpr int mostTerms = 12;     // for which there are kernels
-constexpr int fewestVectors = 8;  // for which it pays to copy their matrix, or to form groups
-constexpr int mostCopied = 2048;  // elements of a matrix
+constexpr int fewestMembers = 8;  // for which it pays to read first what they share
 
-// A and X say whether they are arrays, and whether A is transposed. `apart`: not all elements of rows and vectors are adjacent.
-template <class T, Sums sums, class A, class X, bool hasAdded, bool apart, class Source, class Result> class VectorProducts {
-    static constexpr Adjacent adjacent = apart ? Adjacent::none : A::transposed ? Adjacent::columns : Adjacent::rows;
-    static constexpr bool oneMatrix = !A::array && X::array, grouped = (A::array || X::array) && !apart && isStandard<Source>;
-    using Matrices = std::conditional_t<A::array, Source, StandardView<const T>>;  // a single one is copied
+// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 30 KB.
+inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3}, {3, 6}};
+
+// What is known of a call when it is compiled.
+struct VectorCall {
+    CallAdditions additions;
+    bool transposed, matrices, vectors;  // whether A is stored transposed; of which operands each member has its own
+    bool hasAdded, apart;                // whether there is a b; whether elements of rows and vectors are not adjacent
+};
+
+template <VectorCall call, class Source, class Result> class VectorProducts {
+    using T = typename Result::Element;
+    using Kernel = int(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows);
+    static constexpr bool isArray = call.matrices || call.vectors;
+    // Terms for which there are kernels. Sums of eight and more may go in steps.
+    static constexpr int mostSideBySide = 7, mostTerms = call.additions.others == AnyAdditions::inTurn ? 12 : 7;
 
 public:
     static void multiply(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        const int inPairs = sums.usual(terms, results, Place::first), inLast = sums.usual(terms, results, Place::last);
-        const int alike = inPairs == inLast ? count : count - count % 2;
-        if (alike) multiplyAlike(a, x, b, d, alike, {terms, results, inPairs});
-        if (alike < count) multiplyAlike(a.from(alike), x.from(alike), b.from(alike), d.from(alike), 1, {terms, results, inLast});
+        if (terms > mostTerms) {
+            constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
+            constexpr Adjacent adjacent = call.apart ? Adjacent::none : inA;
+            return multiplyLarge<call.additions.others, call.hasAdded, adjacent>(a, x, b, d, count, terms, results);
+        }
+        // The last member of an odd number may add up in its own way.
+        const Rows rows{results, call.additions.usual(terms, results, Place::first)};
+        const Rows ofLast{results, call.additions.usual(terms, results, Place::last)};
+        const int alike = rows.usual == ofLast.usual ? count : count - count % 2;
+        if (isArray && alike >= fewestMembers) multiplyMany(a, x, b, d, alike, terms, rows);
+        else if (alike) oneByOne(terms, results)(a, x, b, d, alike, rows);
+        if (alike < count) oneByOne(terms, results)(a.from(alike), x.from(alike), b.from(alike), d.from(alike), 1, ofLast);
     }
 
 private:
-    // Members with the same number of usual results.
-    static void multiplyAlike(const Source& a, const Source& x, const Source& b, const Result& d, int count, const VectorShape& shape) {
-        if constexpr (grouped)
-            if (const auto kernel = count < fewestVectors ? nullptr : inGroups(shape); kernel && haveNoGaps(a, x, b, d, shape)) {
-                const int left = kernel(a, x, b, d, count), done = count - left;
-                if (left) multiplyAlike(a.from(done), x.from(done), b.from(done), d.from(done), left, shape);
-                return;
-            }
-        if constexpr (oneMatrix)
-            if (count >= fewestVectors && std::int64_t{shape.terms} * shape.results <= mostCopied) {
-                T columns[mostCopied];  // then they are adjacent
-                for (int j = 0, e = 0; j < shape.terms; ++j)
-                    for (int i = 0; i < shape.results; ++i, ++e) columns[e] = load(a.member(0).at(i, j));
-                const Matrices copy{columns, 0, sizeof(T), shape.results * std::ptrdiff_t{sizeof(T)}};
-                return multiplyEach<Adjacent::columns>(copy, x, b, d, count, shape);
-            }
-        multiplyEach<adjacent>(a, x, b, d, count, shape);
-    }
-    template <Adjacent elements, class M>
-    static void multiplyEach(const M& a, const Source& x, const Source& b, const Result& d, int count, const VectorShape& shape) {
-        constexpr bool inLanes = std::is_same_v<M, Matrices> && elements != Adjacent::none && (A::array || X::array);
-        using Kernel = void(const M&, const Source&, const Source&, const Result&, int, const VectorShape&);
-        // By the number of terms, from 1 on: first for any number of results, then for known squares.
-        static constexpr auto kernels = tableOf<mostTerms>([](auto i) {
-            return tableOf<2>([](auto square) -> Kernel* {
-                constexpr int terms = decltype(i)::value + 1, results = square ? terms : 0;
-                constexpr Made made{terms, results, sums.template of<T>(terms, results), hasAdded};
-                if constexpr (square && !sums.areKnown(terms, terms)) return nullptr;
-                else if constexpr (inLanes) return multiplyInLanes<T, made, elements, apart, M, Source, Result>;
-                else return multiplyOneByOne<T, made, Source, Result>;
-            });
-        });
-        if (shape.terms > mostTerms || (shape.terms >= 8 && shape.usual < shape.results))
-            multiplyLarge<T, sums.others, hasAdded, elements, apart>(a, x, b, d, count, shape);
-        else kernels[shape.terms - 1][sums.areKnown(shape.terms, shape.results)](a, x, b, d, count, shape);
-    }
-    static bool haveNoGaps(const Source& a, const Source& x, const Source& b, const Result& d, const VectorShape& shape) {
-        constexpr std::ptrdiff_t size = sizeof(T);
-        const std::ptrdiff_t vector = shape.terms * size, result = shape.results * size;
-        const bool lines = A::transposed ? a.elemStride == result : a.rowStride == vector;
-        return (!A::array || (lines && a.objStride == shape.terms * result)) && (!X::array || x.objStride == vector) &&
-               (!hasAdded || !b.objStride || b.objStride == result) && d.objStride == result;
+    // What the kernel for many leaves, too few for it, goes one by one.
+    [[gnu::noinline]] static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                                               Rows rows) {
+        int done = 0;
+        if (const auto kernel = forMany(a, x, b, d, terms, rows.count)) done = kernel(a, x, b, d, count, rows);
+        if (done < count) oneByOne(terms, rows.count)(a.from(done), x.from(done), b.from(done), d.from(done), count - done, rows);
     }
 
-    // By terms and results. Null for larger members: they fill registers by themselves.
-    static auto inGroups(const VectorShape& shape) {
-        using Kernel = int(const Source&, const Source&, const Source&, const Result&, int);
-        static constexpr auto kernels = tableOf<mostTerms>([](auto i) {
-            return tableOf<mostTerms>([](auto r) -> Kernel* {
-                constexpr int terms = decltype(i)::value + 1, results = r + 1;
-                constexpr RowsAdditions orders = sums.template of<T>(terms, results);
-                constexpr bool is6x6 = terms == 6 && results == 6 && (A::transposed || !A::array);
-                if constexpr (results >= fullLanes<T> && terms * results > 18 && !is6x6) return nullptr;
-                else return multiplyGroups<T, orders.usual, Group{terms, results, A::transposed, A::array, X::array}, hasAdded>;
-            });
+    // By the number of terms, from 1 on: for any number of rows, and for squares with their own additions.
+    static Kernel* oneByOne(int terms, int rows) {
+        static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
+            constexpr int terms = i + 1;
+            return multiplyOneByOne<call.additions.template of<T>(terms, 0), terms, 0, call.hasAdded>;
         });
-        const bool has = shape.usual == shape.results && shape.terms <= mostTerms && shape.results <= mostTerms;
-        return has ? kernels[shape.terms - 1][shape.results - 1] : nullptr;
+        static constexpr auto ofSquares = tableOf<mostTerms>([](auto i) -> Kernel* {
+            constexpr int order = i + 1;
+            if constexpr (!call.additions.areSquares(order, order)) return nullptr;
+            else return multiplyOneByOne<call.additions.template of<T>(order, order), order, order, call.hasAdded>;
+        });
+        return call.additions.areSquares(terms, rows) ? ofSquares[terms - 1] : kernels[terms - 1];
     }
+
+    // Null: all go one by one.
+    static Kernel* forMany(const Source& a, const Source& x, const Source& b, const Result& d, int terms, int results) {
+        if constexpr (call.matrices ? !call.apart : call.vectors)
+            for (std::size_t i = 0; i < std::size(commonShapes); ++i)
+                if (commonShapes[i].width == terms && commonShapes[i].height == results) return inBlocks(a, x, b, d, i);
+        if constexpr (call.vectors && !call.matrices) {
+            static constexpr auto sideBySide = tableOf<mostSideBySide>(
+                [](auto i) -> Kernel* { return multiplySideBySide<call.additions.template of<T>(i + 1, 0), i + 1, call.hasAdded>; });
+            if (terms <= mostSideBySide) return sideBySide[terms - 1];
+        }
+        return nullptr;
+    }
+    // Of a common shape. Null if there are gaps between the rows of many matrices.
+    static Kernel* inBlocks(const Source& a, const Source& x, const Source& b, const Result& d, int common) {
+        constexpr std::ptrdiff_t size = sizeof(T);
+        const auto [terms, results] = commonShapes[common];
+        if constexpr (!call.apart) {
+            const bool hasGaps = call.transposed ? a.elemStride != results * size : a.rowStride != terms * size;
+            if (call.matrices && hasGaps) return nullptr;
+            if constexpr (isStandard<Source>)
+                if ((!call.matrices || a.objStride == terms * results * size) && (!call.vectors || x.objStride == terms * size) &&
+                    (!call.hasAdded || b.isSingle() || b.objStride == results * size) && d.objStride == results * size)
+                    return blockKernels<true>[common];
+        }
+        return blockKernels<false>[common];
+    }
+    // `gapless`: the members follow each other without gaps.
+    template <bool gapless>
+    static constexpr auto blockKernels = tableOf<std::size(commonShapes)>([](auto i) -> Kernel* {
+        constexpr int terms = commonShapes[i].width, results = commonShapes[i].height, lanes = fullLanes<T>;
+        constexpr MatrixAdditions all = call.additions.template of<T>(terms, results);
+        constexpr bool differ = call.additions.usual(terms, results, Place::first) < results;
+        constexpr MatrixAdditions additions{all.usual, differ ? all.last : all.usual};
+        // They fill whole registers. As many as there are lanes are faster for short results, and slower for long ones.
+        constexpr int members = results < 6 ? lanes : std::lcm(results, lanes) / results;
+        constexpr Block block{terms,        results,   gapless && !additions.differ ? members : 1, call.transposed, call.matrices,
+                              call.vectors, call.apart};
+        return multiplyBlocks<additions, block, call.hasAdded>;
+    });
 };
 
 }  // namespace vmkm::product

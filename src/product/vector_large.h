@@ -1,57 +1,73 @@
 #pragma once
-#include "product/vector_kernels.h"
+#include "arithmetic/constants.h"
+#include "arithmetic/in_registers.h"
+#include "product/vector_additions.h"
 
 // Products d = A x + b of any size.
 namespace vmkm::product {
 
-// The sum of the products of a row and a vector, both of adjacent elements, in steps of whole registers.
-template <class T, Stepping by> [[gnu::always_inline]] inline T sumAlongRow(const T* row, const T* vector, int terms) {
+// Which elements of A are adjacent: those of a row, those of a column, or none for sure, nor those of the vectors then.
+enum class Adjacent { none, rows, columns };
+
+// The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.
+template <class T, Stepping by, int rows>
+Vector<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
     constexpr int lanes = fullLanes<T>;
     using Value = Vector<T, lanes>;
-    Value partial[by.partials / lanes] = {};
+    Value partial[by.partials / lanes][lanes] = {};  // of each row: by.partials partial sums
     int j = 0;
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
-            partial[l % by.partials / lanes] += loadWhole<Value>(row + j + l) * loadWhole<Value>(vector + j + l);
-    T total = sum<additionsOfPartials<T, by.partials>()>([&](int l) { return T{partial[l / lanes][l % lanes]}; });
-    for (; j < terms; ++j) total += load(row + j) * load(vector + j);
+            for (int r = 0; r < rows; ++r)
+                partial[l / lanes][r] += loadWhole<Value>(matrix.at(i + r, j + l)) * loadWhole<Value>(vector + j + l);
+    if constexpr (by.partials > lanes)
+        for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
+    transpose(partial[0]);
+    Value total = sum<additionsOfPartials<T, lanes>()>(partial[0]);
+    for (; j < terms; ++j) total += InRegisters<T, rows>::gather([&](int r) { return matrix.at(i + r, j); }).part[0] * load(vector + j);
     return total;
 }
 
-// One row after the other where its elements are adjacent, else as many results at a time as a register has lanes.
-template <class T, Summing summing, bool hasAdded, Adjacent adjacent, bool apart, class Matrices, class Source, class Result>
-[[gnu::noinline, gnu::flatten]] void multiplyLarge(const Matrices& a, const Source& x, const Source& b, const Result& d, int count,
-                                                   const VectorShape& shape) {
+// Results i to i + size - 1 of one member, which have the usual additions.
+template <AnyAdditions additions, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
+void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, int i, int terms) {
+    using T = std::remove_pointer_t<decltype(to.at(0, 0))>;
+    using Results = InRegisters<T, size>;
+    constexpr Stepping usual = usualStepping<T>(additions);
+    const auto term = [&](std::ptrdiff_t j) {
+        if constexpr (adjacent == Adjacent::columns) return load(vector.at(0, j)) * Results::load(matrix.at(i, j)).part[0];
+        else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); }).part[0];
+    };
+    Results total;
+    if constexpr (adjacent == Adjacent::rows && usual.step > 1)
+        total.part[0] = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
+    else total.part[0] = sumIn<T, usual>(terms, term);
+    if constexpr (hasAdded) total = total + Results::gather([&](int l) { return added.at(0, i + l); });
+    if constexpr (adjacent == Adjacent::none) total.scatter([&](int l) { return to.at(0, i + l); });
+    else total.store(to.at(0, i));
+}
+
+// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow one by one.
+template <AnyAdditions additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
+[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                                     int results) {
+    using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
-    constexpr Stepping usual = usualStepping<T>(summing);
-    constexpr bool alongRows = adjacent == Adjacent::rows && usual.step >= lanes;
-    const int terms = shape.terms, results = shape.results;
     for (int k = 0; k < count; ++k) {
-        const Place place = k % 2 ? Place::second : k == count - 1 ? Place::last : Place::first;
-        const int end = usualResults(summing, results, place);
+        Place place = k % 2 ? Place::second : Place::first;
+        if (k == count - 1 && place == Place::first) place = Place::last;
+        const int end = usualRows(additions, results, place);
         const auto matrix = a.member(k);
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
-        const auto multiplyBlock = [&]<int size>(int i, Constant<size>) __attribute__((always_inline)) {
-            using Part = InRegisters<T, size>;
-            const auto term = [&](std::ptrdiff_t j) __attribute__((always_inline)) {
-                const auto column = adjacent == Adjacent::columns ? Part::load(matrix.at(0, j) + i)
-                                                                  : Part::gather([&](int l) { return matrix.at(i + l, j); });
-                return load(vector.at(0, j)) * column.part[0];
-            };
-            Part total{{sumIn<T, usual>(terms, term)}};
-            if constexpr (hasAdded) total = total + read<T, size, apart>(added, i);
-            write<apart>(to, i, total);
-        };
-        if constexpr (!alongRows) inBlocks<lanes>(0, end, multiplyBlock);
-        for (int i = alongRows ? 0 : end; i < results; ++i) {
-            const Stepping by = i < end ? usual : othersStepping<T>(summing, i - end, results - end, place);
-            withSum<T>(by, [&]<int step, int partials>(const SteppedSum<T, step, partials>& sum) {
-                if constexpr (alongRows && step >= lanes)
-                    store(to.at(0, i), sumAlongRow<T, Stepping{step, partials}>(matrix.at(i, 0), vector.at(0, 0), terms));
-                else store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
+        int i = 0;
+        for (; i + lanes <= end; i += lanes) multiplyBlock<additions, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
+        withConstant<1, lanes - 1>(
+            end - i, [&](auto size) { multiplyBlock<additions, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
+        for (i = end; i < results; ++i)
+            withSum<T>(otherStepping<T>(additions, i - end, results - end, place), [&](const auto& sum) {
+                store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
             });
-        }
     }
 }
 

@@ -1,0 +1,142 @@
+#pragma once
+#include <array>
+#include <string_view>
+
+#include "arithmetic/steps.h"
+#include "frame/operands.h"
+
+// In which order the products of a matrix row and a vector are added up. It fixes the last bits of every result.
+namespace vmkm::product {
+
+// The additions of one row. A text, as in Additions: digits are the row's products, b is the element of an added vector, which comes last
+// where it is not named. Or no text: then from +0 on, in steps of so many products.
+struct RowAdditions {
+    char text[20] = {};
+    int step = 0;
+
+    constexpr RowAdditions(const char* order) { std::ranges::copy(std::string_view(order), text); }
+    constexpr RowAdditions(int products) : step(products) {}
+    friend bool operator==(const RowAdditions&, const RowAdditions&) = default;
+};
+
+// The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
+template <class T, RowAdditions additions, int terms, bool hasAdded, class Term, class Value>
+Value sumOf(const Term& term, const Value& b) {
+    constexpr std::string_view text = additions.text;
+    if constexpr (text.empty()) {
+        const Value total = sumOfKnown<T, Stepping{additions.step, additions.step}, terms>(term);
+        return hasAdded ? total + b : total;
+    } else {
+        const auto letter = [&](int l) { return l < terms ? term(l) : b; };
+        const Value total = sum<Additions(additions.text), 0, text.size()>(letter);
+        return hasAdded && text.find('b') == text.npos ? total + b : total;
+    }
+}
+
+// The additions of all rows: the last ones may have their own.
+struct MatrixAdditions {
+    RowAdditions usual, last;
+    bool differ = usual != last;
+
+    constexpr MatrixAdditions(const RowAdditions& first, const RowAdditions& own) : usual(first), last(own) {}
+    constexpr MatrixAdditions(const char* all) : MatrixAdditions(all, all) {}
+};
+
+// Squares of order 3 to 6. The last row alone may have its own.
+using SquareAdditions = std::array<MatrixAdditions, 4>;
+inline constexpr SquareAdditions ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+inline constexpr SquareAdditions pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareAdditions pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareAdditions pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
+inline constexpr SquareAdditions halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
+inline constexpr SquareAdditions pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
+inline constexpr SquareAdditions lastFirst{
+    "0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
+inline constexpr SquareAdditions addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
+
+// Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
+// depends on the member's place in the array: in a pair, or the last of an odd number.
+enum class AnyAdditions { inTurn, byEight, alongRows, downColumns };
+enum class Place { first, second, last };
+
+template <class T> constexpr Stepping usualStepping(AnyAdditions additions) {
+    constexpr int lanes = fullLanes<T>;
+    if (additions == AnyAdditions::inTurn) return inTurn;
+    if (additions == AnyAdditions::byEight) return {8, 8};
+    return {lanes, lanes};
+}
+constexpr int usualRows(AnyAdditions additions, int rows, Place place) {
+    const bool isLast = place == Place::last;
+    int mostOthers = 0;
+    if (additions == AnyAdditions::alongRows) mostOthers = isLast ? 3 : 1;
+    if (additions == AnyAdditions::downColumns) mostOthers = isLast ? 1 : 0;
+    const int others = rows % (isLast ? 8 : 4);
+    return others <= mostOthers ? rows - others : rows;
+}
+// Of row i of the `count` others.
+template <class T> constexpr Stepping otherStepping(AnyAdditions additions, int i, int count, Place place) {
+    constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
+    if (additions == AnyAdditions::downColumns) return {8, 8};
+    if (place == Place::first) return {8, two};
+    if (place == Place::second || count == 3) return {8, oneRegister};
+    if (count == 1) return {8, 8};
+    return {8, i == 0 ? two : oneRegister};
+}
+
+// The additions of a call.
+struct CallAdditions {
+    const SquareAdditions* squares;  // of order 2 to 6; null: as other shapes
+    AnyAdditions others;
+
+    constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 2 && terms <= 6; }
+    // For up to seven terms: the last rows, which go in steps of eight, add them up in turn.
+    template <class T> constexpr MatrixAdditions of(int terms, int rows) const {
+        if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
+        const int step = usualStepping<T>(others).step;
+        return {terms < 4 || terms < step ? 1 : step, 1};
+    }
+    // How many rows, from the first on, have the usual additions.
+    constexpr int usual(int terms, int rows, Place place) const {
+        if (areSquares(terms, rows)) return terms > 2 && (*squares)[terms - 3].differ ? rows - 1 : rows;
+        return terms < 4 ? rows : usualRows(others, rows, place);
+    }
+};
+
+// How the elements of rows and vectors lie. Aligned: adjacent, and the vectors' object strides are multiples of 16 bytes.
+enum class Layout { apart, adjacent, aligned };
+
+// The additions of the functions of one name.
+struct VectorAdditions {
+    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L; or asOthers
+    AnyAdditions others;
+    const SquareAdditions* apart = &ascending;    // squares of elements that are not adjacent
+    const SquareAdditions* aligned = squares[0];  // squares of aligned 32f, from so many members on
+    int alignedCount = 1;
+    AnyAdditions others32f = others;  // standard description
+
+    template <class T, class Description> constexpr CallAdditions of(Layout layout) const {
+        constexpr bool standard = std::is_same_v<Description, Standard>, floats = sizeof(T) == 4;
+        if (layout == Layout::apart) return {apart, AnyAdditions::inTurn};
+        return {layout == Layout::aligned ? aligned : squares[2 * !floats + !standard], floats && standard ? others32f : others};
+    }
+    template <class T, class Description> constexpr bool haveAligned() const {
+        return std::is_same_v<Description, Standard> && sizeof(T) == 4 && aligned != squares[0];
+    }
+};
+inline constexpr const SquareAdditions* asOthers = nullptr;
+// clang-format off
+//                                                     squares: 32f      32f_L          64f         64f_L        others
+inline constexpr VectorAdditions additionsOfMv       {{&ascending,    asOthers,      &pairs,     asOthers},   AnyAdditions::alongRows};
+inline constexpr VectorAdditions additionsOfTv       {{&ascending,    asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMva      {{&halves,       asOthers,      &pairs,     &pairs},     AnyAdditions::alongRows, &ascending,
+                                                      &pairsThenHalves, 1, AnyAdditions::byEight};
+inline constexpr VectorAdditions additionsOfTva      {{&pairsAround4, asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMav      {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::alongRows};  // and mava
+inline constexpr VectorAdditions additionsOfTav      {{&pairsAround4, &pairsAround4, &ascending, &pairs},     AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfTava     {{&pairsAround4, &pairsAround4, &ascending, asOthers},   AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfGaxpy    {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &lastFirst};  // mv, mva
+inline constexpr VectorAdditions additionsOfGaxpyMvav{{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &addedFirst,
+                                                      &pairsThenThrees, 12};
+// clang-format on
+
+}  // namespace vmkm::product
