@@ -26,8 +26,10 @@ auto held(const Single<Matrix<const T>>& single, std::ptrdiff_t length) {
 
 template <int lanes, int registers, class Op, class View, class... Sources>
 void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto one = [=](const auto& to, const auto&... from) { combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...); };
-    forEachOf<registers>(count, one, dst, held<lanes, registers>(source, length)...);
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...);
+    };
+    forEachMemberOf<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
 }
 
 // The loop for rows of so many elements: one of its own for the shapes that people use, matrices up to 6 x 6 and vectors up to 6.
@@ -79,8 +81,10 @@ template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<
 template <int length, class Extent, class Op, class T, class... Sources>
 void combineGroups(Op op, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
     constexpr int lanes = fullLanes<T>;
-    const auto one = [=](const auto& to, const auto&... from) { combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...); };
-    forEachOf<length>(count / lanes, one, inGroups<length>(dst), inGroups<length>(source)...);
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);
+    };
+    forEachMemberOf<length>(count / lanes, combineOne, inGroups<length>(dst), inGroups<length>(source)...);
     if (const std::ptrdiff_t rest = count % lanes)
         loopFor<Extent, Op, StandardView<T>, Sources...>(length)(op, length, rest, dst.from(count - rest), source.from(count - rest)...);
 }
@@ -101,7 +105,7 @@ template <class T> const Number<T>& rowsAsMembers(const Number<T>& number) { ret
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineSeveralRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const auto loop = loopFor<Shape, Op, View, Sources...>(shape.width);
-    if constexpr (isStandard<View> && (isSimple<Sources> && ...))
+    if constexpr (isStandard<View> && !(repeats<Sources> || ...))
         if (count == 1) return loop(op, shape.width, shape.height, rowsAsMembers(dst), rowsAsMembers(source)...);
     constexpr std::ptrdiff_t block = 32;
     for (std::ptrdiff_t k = 0; k < count; k += block)
@@ -118,7 +122,7 @@ template <class Op, class Extent, class View, class... Sources>
     if constexpr (matrices)
         if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
             return combineSeveralRows(op, shape, count, dst, source...);
-    if constexpr (isStandard<View> && !(isSimple<Sources> && ...)) {
+    if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
         constexpr int longest = matrices ? 9 : 6;
         static constexpr auto loops = tableOf<longest>([](auto n) { return &combineGroups<n + 1, Extent, Op, T, Sources...>; });
         if (length <= longest && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))

@@ -4,6 +4,15 @@
 #include "elementwise/transposed.h"
 
 // Chooses the loops that suit the places of the elements.
+//
+//     all elements in one run                 combineRun                  rows.h
+//     rows of adjacent elements               combineAdjacent             adjacent.h
+//     the same, but some sources transposed   combineTransposed           transposed.h
+//     members one within the other            combineElementByElement     apart.h
+//     a pointer for each element              combinePerElement           apart.h
+//     others                                  combineRowsApart            apart.h
+//
+// Each is a call of its own: so the choice stays short, which shows in the time of a single member.
 namespace vmkm::elementwise {
 
 template <class Op, class Extent, class View, class... Sources>
@@ -32,7 +41,7 @@ template <class Op, class Extent, class View, class... Sources>
 template <class Op, class Extent, class Count, class View, class... Sources>
 void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source) {
     const Shape shape = extent;
-    if constexpr (isStandard<View> && (isSimple<Sources> && ...)) {
+    if constexpr (isStandard<View> && !(repeats<Sources> || ...)) {
         const auto isRun = [=](const auto& array) {
             constexpr std::ptrdiff_t size = sizeof(typename View::Element);
             return array.elemStride == size && (shape.height == 1 || array.rowStride == shape.width * size) &&

@@ -3,7 +3,7 @@
 #include "frame/slices.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation
-// takes an element of each operand, in the order of the codes.
+// takes an element of each operand, in the order of the codes. For a new operation, write it in operations.h and export its families.
 namespace vmkm::elementwise {
 
 enum class Checked { usual, stridesBeforeSizes, countLate };

@@ -35,10 +35,10 @@ template <class View> struct Numbers {
     const Numbers& transposed() const { return *this; }
 };
 
-// Whether nothing repeats, in a run of all elements of all members, but one number.
-template <class Source> constexpr bool isSimple = true;
-template <class M> constexpr bool isSimple<Single<M>> = false;
-template <class View> constexpr bool isSimple<Numbers<View>> = false;
+// Whether several members, or all elements of one, share something: then the elements of all members are no single run.
+template <class Source> constexpr bool repeats = false;
+template <class M> constexpr bool repeats<Single<M>> = true;
+template <class View> constexpr bool repeats<Numbers<View>> = true;
 
 // One member as an array of its own.
 template <class T> StandardView<T> alone(const Matrix<T>& matrix) { return {matrix.base, 0, matrix.rowStride, matrix.elemStride}; }

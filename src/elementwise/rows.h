@@ -48,9 +48,9 @@ template <class One, class View, class... Sources>
 [[gnu::always_inline]] inline void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
     for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
 }
-// Two in each turn of the loop, where a member takes few registers: 0.6 of the time.
+// The same for members that take so many registers: a few of them are faster in pairs.
 template <int registers, class One, class View, class... Sources>
-[[gnu::always_inline]] inline void forEachOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
+[[gnu::always_inline]] inline void forEachMemberOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
     if constexpr (registers > 3) return forEachMember(count, one, dst, source...);
 #pragma GCC unroll 2
     for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);

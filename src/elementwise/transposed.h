@@ -12,7 +12,7 @@ constexpr bool isUsual(Shape shape) {
     return least == most ? least >= 2 && most <= 6 : least == 3 && (most == 4 || most == 6);
 }
 
-// A source that is known to be transposed: of its members we know where they begin.
+// Marks a source that is transposed. Of its members, loops need to know where they begin.
 template <class T> struct Stored { const T* first; };
 template <class T> const T* rowOf(const Stored<T>& matrix) { return matrix.first; }
 template <class Source> struct Transposed {
@@ -36,7 +36,7 @@ template <int width, int height, class T> auto rowInOrder(const Stored<T>& matri
 }
 
 // Where all sources are transposed, or numbers, they are combined as they are stored, and the results transposed.
-template <int width, int height, class Op, class T, class... Sources> void combineWhole(Op op, T* dst, const Sources&... source) {
+template <int width, int height, class Op, class T, class... Sources> void combineAndTranspose(Op op, T* dst, const Sources&... source) {
     using Whole = InRegisters<T, width * height>;
     const auto resultsAt = [&](std::ptrdiff_t j) { return op(registerOf<Whole::lanes>(rowOf(source), 0, j)...); };
     if constexpr (width % Whole::lanes == 0 && height % Whole::lanes == 0) {
@@ -49,17 +49,17 @@ template <int width, int height, class Op, class T, class... Sources> void combi
 template <int width, int height, class Op, class View, class... Sources>
 void combineInRegisters(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using Whole = InRegisters<typename View::Element, width * height>;
-    const auto one = [=](const auto& to, const auto&... from) {
-        if constexpr ((isTransposed<Sources> && ...)) combineWhole<width, height>(op, rowOf(to), from...);
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        if constexpr ((isTransposed<Sources> && ...)) combineAndTranspose<width, height>(op, rowOf(to), from...);
         else combineRow<Whole::lanes, Whole::registers>(op, width * height, rowOf(to), rowInOrder<width, height>(from)...);
     };
     constexpr int elements = width * height;
-    forEachOf<Whole::registers>(count, one, gapless<elements>(dst),
-                                held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
+    forEachMemberOf<Whole::registers>(count, combineOne, gapless<elements>(dst),
+                                      held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
 }
 
 template <class Op, class View, class... Sources>
-void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+void combineMarked(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     static constexpr auto loops = tableOf<5 * 5>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
         constexpr int width = 2 + i % 5, height = 2 + i / 5;
         if constexpr (isUsual({width, height})) return &combineInRegisters<width, height, Op, View, Sources...>;
@@ -68,19 +68,19 @@ void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, con
     loops[(shape.height - 2) * 5 + shape.width - 2](op, count, dst, source...);
 }
 
-// Finds out which sources are transposed. A single one is in order by now.
+// Finds out which sources are transposed, and marks them. A single one is in order by now.
 template <class Op, class View, class X, class T>
-void combineKnown(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
-    combineUsual(op, shape, count, dst, Transposed<X>{x}, number);
+void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
+    combineMarked(op, shape, count, dst, Transposed<X>{x}, number);
 }
 template <class Op, class View, class X, class Y>
-void combineKnown(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
+void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
     constexpr auto isInOrder = isAdjacent<typename View::Element>;
-    if constexpr (!isSimple<Y>) combineUsual(op, shape, count, dst, Transposed<X>{x}, y);
-    else if constexpr (!isSimple<X>) combineUsual(op, shape, count, dst, x, Transposed<Y>{y});
-    else if (isInOrder(x)) combineUsual(op, shape, count, dst, x, Transposed<Y>{y});
-    else if (isInOrder(y)) combineUsual(op, shape, count, dst, Transposed<X>{x}, y);
-    else combineUsual(op, shape, count, dst, Transposed<X>{x}, Transposed<Y>{y});
+    if constexpr (repeats<Y>) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
+    else if constexpr (repeats<X>) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
+    else if (isInOrder(x)) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
+    else if (isInOrder(y)) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
+    else combineMarked(op, shape, count, dst, Transposed<X>{x}, Transposed<Y>{y});
 }
 
 // ---- Others, if all sources are transposed: the results are, in squares that fill registers ----
@@ -91,11 +91,11 @@ template <class T> T columnOf(const Number<T>& number, std::ptrdiff_t) { return 
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;
-    const auto one = [=](const Matrix<T>& to, const auto&... from) {
+    const auto combineOne = [=](const Matrix<T>& to, const auto&... from) {
         const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return op(registerOf<fullLanes<T>>(columnOf(from, i), 0, j)...); };
         move::transposeSquares<T>(shape.transposed(), at, move::storingIn(to));
     };
-    for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(dst.member(k), source.member(k)...);
 }
 
 // ---- Others: what is transposed is written in order first ----
@@ -166,15 +166,15 @@ template <class Op, class View, class... Sources>
             if (count > 1 && matrix.objStride != shape.elements() * size) return false;
         return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
     };
-    if constexpr (!(isSimple<Sources> && ...)) {
-        const auto isSingleTransposed = []<class Source>(const Source& one) { return !isSimple<Source> && !isAdjacent<T>(one); };
+    if constexpr ((repeats<Sources> || ...)) {
+        const auto isSingleTransposed = []<class Source>(const Source& one) { return repeats<Source> && !isAdjacent<T>(one); };
         if (shape.elements() > roomElements) return combineOneByOne(op, shape, count, dst, source...);
         if (!everyMatrix([=](const auto& one) { return !isSingleTransposed(one); }, source...))
             return combineTransposed(op, shape, count, dst, SingleInOrder<Sources>(source, shape).source...);
         if (everyMatrix(isAdjacent<T>, source...)) return combineAdjacent(op, shape, count, dst, source...);
     }
     const bool areAllTransposed = everyMatrix([](const auto& matrix) { return !isAdjacent<T>(matrix); }, source...);
-    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) combineKnown(op, shape, count, dst, source...);
+    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) combineUsual(op, shape, count, dst, source...);
     else if (areAllTransposed && std::min(shape.width, shape.height) >= fullLanes<T>) combineInSquares(op, shape, count, dst, source...);
     else if constexpr (isStandard<View>) combineInOrder(op, shape, count, dst, source...);
     else combineOneByOne(op, shape, count, dst, source...);
