@@ -38,7 +38,8 @@ template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View
     constexpr int lanes = fullLanes<typename View::Element>, most = (std::is_same_v<Extent, Shape> ? 36 : 6 + lanes - 1) / lanes;
     static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
         constexpr bool isUsual = registers <= 9 || registers == 13 || registers == 18;
-        return &combineRows < lanes, isUsual ? registers : 0, Op, View, Sources... > ;
+        constexpr int known = isUsual ? registers : 0;
+        return &combineRows<lanes, known, Op, View, Sources...>;
     });
     static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,
                                          &combineRows<2, 2, Op, View, Sources...>};

@@ -63,23 +63,21 @@ template <class Op, class View, class... Sources>
 
 // ---- A pointer for each element ----
 
-// A small member is computed before anything is written, for `dst` may be a transposed source.
+// A small square is computed before anything is written, for `dst` may be a transposed source.
 template <class Op, class T, class... Sources>
 void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t most = 6 * 6;
-    T results[most];
-    const bool isSmall = shape.elements() <= most;
-    T* result = results;
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j) {
-            const T value = op(load(source.at(i, j))...);
-            if (isSmall) *result++ = value;
-            else store(dst.at(i, j), value);
-        }
-    if (!isSmall) return;
-    result = results;
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j) store(dst.at(i, j), *result++);
+    const auto combineOneRow = [=](auto to, auto... from) {
+        for (std::ptrdiff_t j = 0; j < shape.width; ++j) store(to.next(), op(load(from.next())...));
+    };
+    constexpr int most = 6;
+    if (shape.width != shape.height || shape.width > most) {
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(dst, i), row(source, i)...);
+        return;
+    }
+    T results[most * most];
+    const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(square, i), row(source, i)...);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyRow<0>(row(square, i), row(dst, i), shape.width);
 }
 
 // The pointers of many members are read once for all.
