@@ -27,7 +27,8 @@ struct Size {
     int width, height, count;
 };
 
-struct Argument {  // of a C function: a pointer or a number
+// Of a C function: a pointer or a number.
+struct Argument {
     void* pointer;
     double number;
     friend bool operator==(const Argument&, const Argument&) = default;
@@ -46,8 +47,8 @@ struct Operand {
     virtual bool gapsUntouched() = 0;
 
     Code code;
-    int objects;
-    std::array<int32_t*, 3> strides;  // between objects, rows and elements
+    int members;
+    std::array<int32_t*, 3> strides;  // between members, rows and elements
     int32_t* byteOffset;
     bool null = false;
 };
@@ -62,7 +63,7 @@ template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as
                                       : size.width,
                isArray(ofCode) ? size.count : 1, gaps) {
         code = ofCode;
-        objects = this->count;
+        members = this->count;
         strides = {&this->objStride, &this->rowStride, &this->elemStride};
         byteOffset = &this->offset;
         for (int k = 0; k < this->count; ++k)  // no two operands alike
@@ -280,12 +281,12 @@ void expectResult(const Call& call) {
     each(call, [&](int k, int i, int j) {
         const double result = (*call.dst)(k, i, j), expected = call.function.expected(call, k, i, j);
         if ((result != expected || std::signbit(result) != std::signbit(expected)) && !wrong++)
-            ADD_FAILURE() << result << " in place of " << expected << ": object " << k << ", row " << i << ", column " << j;
+            ADD_FAILURE() << result << " in place of " << expected << ": member " << k << ", row " << i << ", column " << j;
     });
 }
 
-const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5}, {5, 5, 3},   {6, 6, 3}, {2, 2, 9}, {3, 2, 7},
-                      {1, 4, 3}, {5, 1, 4}, {7, 9, 2}, {45, 50, 2}, {3, 1, 9}, {6, 1, 11}};
+const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  {2, 2, 9},  {3, 2, 7}, {1, 4, 3},
+                      {5, 1, 4}, {7, 9, 2}, {45, 50, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
 // Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless.
@@ -295,10 +296,9 @@ template <class Test> void inAllLayouts(const Function& function, const Test& te
             for (const Gaps& dstGaps : {gaps, gapless}) {
                 SCOPED_TRACE(testing::Message()
                              << size.width << " x " << size.height << " x " << size.count << ", gaps " << &gaps - layouts);
-                if (function.sized || size.width == 3) {
-                    Call call = function(size, gaps, dstGaps);
-                    test(call);
-                };
+                if (!function.sized && size.width != 3) continue;
+                Call call = function(size, gaps, dstGaps);
+                test(call);
             }
 }
 
@@ -313,17 +313,17 @@ TEST(Elementwise, GivesTheFormula) {
     });
 }
 
-// Objects that lie one within the other: the first element of each, then the second of each.
-TEST(Elementwise, GivesTheFormulaForInterleavedObjects) {
+// Members that lie one within the other: the first element of each, then the second of each.
+TEST(Elementwise, GivesTheFormulaForInterleavedMembers) {
     ofEveryFunction([](const Function& function) {
         if (function.as != As::standard || !function.arrays()) return;
         const Size size{3, 4, 50};
         Call call = function(size);
         const auto interleave = [&](Operand& operand) {
-            const auto [object, row, element] = operand.strides;
-            *object = function.bytes;
-            *row *= operand.objects;
-            *element *= operand.objects;
+            const auto [member, row, element] = operand.strides;
+            *member = function.bytes;
+            *row *= operand.members;
+            *element *= operand.members;
         };
         interleave(*call.dst);
         for (const auto& source : call.sources) interleave(*source);
@@ -354,7 +354,7 @@ TEST(Elementwise, MayReplaceATransposedSquareGivenByElement) {
     EXPECT_EQ(std::to_array(a), (std::array<double, 9>{11, 24, 37, 42, 55, 68, 73, 86, 99}));
 }
 
-TEST(Elementwise, ReachesObjectsBeyond2GiB) {
+TEST(Elementwise, ReachesMembersBeyond2GiB) {
     constexpr int32_t stride = 1 << 30, count = 4, element = sizeof(float);
     constexpr std::size_t size = std::size_t{stride} * count;
     void* const memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
@@ -364,7 +364,7 @@ TEST(Elementwise, ReachesObjectsBeyond2GiB) {
     ASSERT_EQ(vmkmAdd_vac_32f(base, stride, element, 1, base, stride, element, 3, count), vmkmOk);
     ASSERT_EQ(vmkmAdd_vac_32f_P(elements, 0, stride, 2, elements, 0, stride, 3, count), vmkmOk);
     for (std::size_t k = 0; k < count; ++k)
-        for (int j = 0; j < 3; ++j) EXPECT_EQ(base[k * (stride / element) + j], 3) << "object " << k;
+        for (int j = 0; j < 3; ++j) EXPECT_EQ(base[k * (stride / element) + j], 3) << "member " << k;
     munmap(memory, size);
 }
 
@@ -384,29 +384,51 @@ std::vector<Fault> orderOfChecks(const Function& function) {
     return {null, count, size, stride, offset};
 }
 
+bool canHave(const Function& function, Fault fault) {
+    switch (fault) {
+        case Fault::null:
+            return true;
+        case Fault::count:
+            return function.arrays();
+        case Fault::size:
+            return function.sized;
+        case Fault::stride:
+            return function.arrays() || function.as == As::standard;
+        case Fault::offset:
+            return function.as != As::standard;
+    }
+    return false;
+}
+void spoil(Call& call, Fault fault) {
+    switch (fault) {
+        case Fault::null:
+            call.dst->null = true;
+            break;
+        case Fault::count:
+            call.size.count = 0;
+            break;
+        case Fault::size:
+            call.size.width = 0;
+            break;
+        case Fault::stride:
+            for (int32_t* stride : call.dst->strides) *stride = 0;
+            break;
+        case Fault::offset:
+            *call.dst->byteOffset = -8;
+            break;
+    }
+}
+
+// Of each two faults, the first one counts.
 TEST(Elementwise, ChecksInTheOrderOfTheFamily) {
     ofEveryFunction([](const Function& function) {
-        const auto spoil = [&](Call& call, Fault fault) {  // false: the function has no such argument
-            switch (fault) {
-                case Fault::null:
-                    return call.dst->null = true;
-                case Fault::count:
-                    return call.size.count = 0, function.arrays();
-                case Fault::size:
-                    return call.size.width = 0, function.sized;
-                case Fault::stride:
-                    for (int32_t* stride : call.dst->strides) *stride = 0;
-                    return function.arrays() || function.as == As::standard;
-                case Fault::offset:
-                    return *call.dst->byteOffset = -8, function.as != As::standard;
-            }
-            return false;
-        };
-        const std::vector<Fault> order = orderOfChecks(function);
+        std::vector<Fault> order = orderOfChecks(function);
+        std::erase_if(order, [&](Fault fault) { return !canHave(function, fault); });
         for (std::size_t first = 0; first < order.size(); ++first)
             for (std::size_t second = first; second < order.size(); ++second) {
                 Call call = function({3, 2, 3});
-                if (!spoil(call, order[first]) || !spoil(call, order[second])) continue;
+                spoil(call, order[first]);
+                spoil(call, order[second]);
                 EXPECT_EQ(call(), statuses[static_cast<int>(order[first])]) << "and " << statuses[static_cast<int>(order[second])];
             }
     });

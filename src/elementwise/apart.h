@@ -1,67 +1,90 @@
 #pragma once
 #include "elementwise/rows.h"
+#include "move/copying.h"
 
-// Loops over elements that lie apart.
+// Elements that lie apart.
 namespace vmkm::elementwise {
 
-template <class T> T nextElement(Number<T> number) { return number.value; }
-template <class Walk> [[gnu::always_inline]] inline auto nextElement(Walk& walk) { return load(walk.next()); }
+// ---- Row by row ----
 
-// Row by row, one member after the other.
-template <class Op, class Target, class... Sources>
-void combineByRows(Op op, Shape shape, std::ptrdiff_t count, const Target& to, const Sources&... from) {
-    const auto combineRow = [&](auto dst, auto... walk) __attribute__((always_inline)) {
-        for (int32_t j = 0; j < shape.width; ++j) store(dst.next(), op(nextElement(walk)...));
+using move::row;
+template <class T> const Number<T>& row(const Number<T>& number, std::ptrdiff_t) { return number; }
+
+// `columns` is the number of elements in a row, or 0 if it is not known. Known ones take 0.6 of the time.
+template <int columns, class Op, class Extent, class View, class... Sources>
+void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const Shape shape = extent;
+    const auto combineOneRow = [=](auto to, auto... from) {
+#pragma GCC unroll 6
+        for (std::ptrdiff_t j = 0; j < (columns ? columns : shape.width); ++j) store(to.next(), op(load(from.next())...));
     };
-    [&](auto dst, auto... source) {  // copies stay in registers: a store might change what a reference refers to
-        for (std::ptrdiff_t k = 0; k < count; ++k)
-            for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineRow(dst.row(k, i), source.row(k, i)...);
-    }(to, from...);
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(to, i), row(from, i)...);
+    };
+    forEachMember(count, combineOne, dst, source...);
+}
+template <class Op, class Extent, class View, class... Sources>
+void combineRowsApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    static constexpr auto loops = tableOf<7>([](auto columns) { return &combineApart<columns, Op, Extent, View, Sources...>; });
+    const int columns = Shape(extent).width;
+    loops[columns < 7 ? columns : 0](op, extent, count, dst, source...);
 }
 
-// Element by element, each of all members: these may be adjacent.
-template <class Op, class T, class... Walks>
-[[gnu::noinline]] void combineElements(Op op, std::ptrdiff_t count, Steps<T> dst, Walks... walk) {
-    const auto isAdjacent = [](const auto& elements) {
-        if constexpr (requires { elements.stride; }) return elements.stride == sizeof(T);
-        else return true;
-    };
-    const auto row = [](const auto& elements) {
-        if constexpr (requires { elements.at; }) return elements.at;
-        else return elements.value;
-    };
-    if (isAdjacent(dst) && (isAdjacent(walk) && ...)) return combineRun(op, count, dst.at, row(walk)...);
+// ---- Element by element, each of all members ----
+
+using move::Steps;
+template <class View> auto elementsAt(const View& view, std::ptrdiff_t i, std::ptrdiff_t j) {
+    return Steps{view.member(0).at(i, j), view.objStride};
+}
+template <class M> auto elementsAt(const Single<M>& single, std::ptrdiff_t i, std::ptrdiff_t j) { return Number{load(single.at(i, j))}; }
+template <class View> auto elementsAt(const Numbers<View>& numbers, std::ptrdiff_t, std::ptrdiff_t) {
+    return elementsAt(numbers.view, 0, 0);
+}
+template <class T> const Number<T>& elementsAt(const Number<T>& number, std::ptrdiff_t, std::ptrdiff_t) { return number; }
+
+template <class T> bool isRun(const Steps<T>& elements) { return elements.stride == sizeof(T); }
+template <class T> bool isRun(const Number<T>&) { return true; }
+template <class T> T* rowOf(const Steps<T>& elements) { return elements.at; }
+
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineElements(Op op, std::ptrdiff_t count, Steps<T> dst, Sources... source) {
+    if (isRun(dst) && (isRun(source) && ...)) return combineRun(op, count, dst.at, rowOf(source)...);
 #pragma GCC unroll 4
-    for (; count > 0; --count) store(dst.next(), op(nextElement(walk)...));
+    for (; count > 0; --count) store(dst.next(), op(load(source.next())...));
 }
-template <class Op, class Target, class... Sources>
-void combineByElements(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    const std::ptrdiff_t block = std::max<std::ptrdiff_t>(4096 / dst.view.objStride, 8);  // members in the first cache
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineElementByElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const std::ptrdiff_t block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16);  // members in the first cache
     for (std::ptrdiff_t k = 0; k < count; k += block)
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
             for (std::ptrdiff_t j = 0; j < shape.width; ++j)
-                combineElements(op, std::min(block, count - k), dst.from(k).elements(i, j), source.from(k).elements(i, j)...);
+                combineElements(op, std::min(block, count - k), elementsAt(dst.from(k), i, j), elementsAt(source.from(k), i, j)...);
 }
 
-// The longer way through the memory is the better one: along the rows, or through the members if these are many and the rows short, or if
-// the members lie one within the other. Where each element has a pointer, that is read once for all members.
-template <class Op, class Target, class... Sources>
-void combineApart(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    using T = typename Target::T;
-    constexpr bool strided = isStandard<decltype(dst.view)>, scattered = requires { dst.view.elements; };
-    if constexpr (strided)
-        if (count > 3 && (shape.width <= 4 || dst.view.objStride < dst.view.elemStride))
-            return combineByElements(op, shape, count, dst, source...);
-    if constexpr (scattered)
-        if (count > 3) return combineByElements(op, shape, count, dst, source...);
-    if constexpr (scattered && (Sources::transposed || ...))
-        if (count == 1 && shape.width == shape.height && shape.width <= 6) {  // `dst` may be a transposed source
-            T results[6 * 6];
-            const StandardView<T> square = Dense<T>{results}.view(shape);
-            combineByRows(op, shape, 1, Results{square}, source...);
-            return move::copyMatrices(square, dst.view, shape, 1);
-        }
-    combineByRows(op, shape, count, dst, source...);
+// ---- A pointer for each element ----
+
+// A small square is computed before anything is written, for `dst` may be a transposed source.
+template <class Op, class T, class... Sources>
+void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
+    const auto combineOneRow = [=](auto to, auto... from) {
+        for (std::ptrdiff_t j = 0; j < shape.width; ++j) store(to.next(), op(load(from.next())...));
+    };
+    constexpr int most = 6;
+    if (shape.width != shape.height || shape.width > most) {
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(dst, i), row(source, i)...);
+        return;
+    }
+    T results[most * most];
+    const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(square, i), row(source, i)...);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyRow<0>(row(square, i), row(dst, i), shape.width);
+}
+
+// The pointers of many members are read once for all.
+template <class Op, class T, class... Sources>
+void combinePerElement(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
+    if (count > 3) return combineElementByElement(op, shape, count, dst, source...);
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(op, shape, dst.member(k), source.member(k)...);
 }
 
 }  // namespace vmkm::elementwise

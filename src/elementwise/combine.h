@@ -3,33 +3,57 @@
 #include "elementwise/operations.h"
 #include "elementwise/transposed.h"
 
-// Chooses the loops that suit the places of the elements:
-//     all in one run        a single loop
-//     adjacent elements     rows.h
-//     transposed sources    transposed.h
-//     elements apart        apart.h
+// Chooses the loops that suit the places of the elements.
+//
+//     all elements in one run                 combineRun                  rows.h
+//     rows of adjacent elements               combineAdjacent             adjacent.h
+//     the same, but some sources transposed   combineTransposed           transposed.h
+//     members one within the other            combineElementByElement     apart.h
+//     a pointer for each element              combinePerElement           apart.h
+//     others                                  combineRowsApart            apart.h
+//
+// Each is a call of its own: so the choice stays short, which shows in the time of a single member.
 namespace vmkm::elementwise {
 
-template <class Op, class Target, class... Sources>
-[[gnu::noinline]] void combineOthers(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t size = sizeof(typename Target::T);
-    if (shape.width == 1 && shape.height > 1) return combineOthers(op, shape.transposed(), count, dst.column(), source.column()...);
-    if constexpr (!requires { dst.view.elements; }) {
-        if (shape.width == 1 || (dst.elementsFollow(size) && (source.elementsFollow(size) && ...)))
-            return combineAdjacent(op, shape, count, dst, source...);
-        if constexpr ((Sources::transposed || ...))
-            if (dst.elementsFollow(size) && ((Sources::transposed ? source.rowsFollow(size) : source.elementsFollow(size)) && ...))
-                if (combineTransposed(op, shape, count, dst, source...)) return;
+template <class Op, class Extent, class View, class... Sources>
+[[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using T = typename View::Element;
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    const Shape shape = extent;
+    if constexpr (!requires { dst.elemStride; }) {
+        combinePerElement(op, shape, count, dst, source...);
+    } else {
+        if constexpr (matrices)
+            if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
+                return combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
+        if (shape.width == 1 || everyMatrix(isAdjacent<T>, dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
+        if constexpr (isStandard<View>)  // members may lie one within the other
+            if (count > 1 && dst.objStride < dst.elemStride) return combineElementByElement(op, shape, count, dst, source...);
+        if constexpr (matrices) {
+            const auto hasAdjacentLines = [](const auto& matrix) { return isAdjacent<T>(matrix) || isAdjacent<T>(matrix.transposed()); };
+            if (isAdjacent<T>(dst) && everyMatrix(hasAdjacentLines, source...)) return combineTransposed(op, shape, count, dst, source...);
+        }
+        combineRowsApart(op, extent, count, dst, source...);
     }
-    combineApart(op, shape, count, dst, source...);
 }
 
-template <class Op, class Target, class... Sources>
-[[gnu::always_inline]] inline void combine(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    if constexpr (isStandard<decltype(dst.view)>)
-        if (dst.isRun(shape, count) && (source.isRun(shape, count) && ...))
-            return combineRun(op, shape.elements() * count, dst.view.base, source.first()...);
-    combineOthers(op, shape, count, dst, source...);
+// All elements in one run are the fastest, and a single member often is one.
+template <class Op, class Extent, class Count, class View, class... Sources>
+void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source) {
+    const Shape shape = extent;
+    if constexpr (isStandard<View> && !(repeats<Sources> || ...)) {
+        const auto isRun = [=](const auto& array) {
+            constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+            return array.elemStride == size && (shape.height == 1 || array.rowStride == shape.width * size) &&
+                   (count == 1 || array.objStride == shape.elements() * size);
+        };
+        if (everyMatrix(isRun, dst, source...)) return combineRun(op, shape.elements() * count, dst.base, rowOf(source.member(0))...);
+    } else if constexpr (requires { dst.elemStride; }) {
+        if (count == 1) return combine(op, extent, Constant<1>{}, alone(dst.member(0)), alone(source.member(0))...);
+    }
+    // Of a single member, copies: they let everything else stay in registers.
+    if constexpr (requires { Count::value; }) combineMembers(op, extent, 1, View(dst), Sources(source)...);
+    else combineMembers(op, extent, count, dst, source...);
 }
 
 }  // namespace vmkm::elementwise

@@ -3,19 +3,25 @@
 #include "frame/slices.h"
 
 // Elementwise<Sum, rules, ma, m> is the family of functions that add a matrix to each matrix of an array: the operation
-// takes an element of each operand, in the order of the codes.
+// takes an element of each operand, in the order of the codes. For a new operation, write it in operations.h and export its families.
 namespace vmkm::elementwise {
 
 enum class Checked { usual, stridesBeforeSizes, countLate };
 
 // How the work of a call is counted: the elements that it reads and writes, those of a single operand once. In some
 // families a constant counts as one more vector, in one of these a vector counts as one element.
-enum class Counted { elements, elementsAndConstant, objectsAndConstant };
+enum class Counted { elements, elementsAndConstant, membersAndConstant };
 
 struct Rules {
     WorkLimits limits;
     Checked checked = Checked::usual;
     Counted counted = Counted::elements;
+};
+
+template <class Op, class Extent> struct Combine {
+    Extent extent;
+
+    void operator()(auto count, void*, const auto&... view) const { combine(Op{}, extent, count, view...); }
 };
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
@@ -32,10 +38,7 @@ public:
         if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
         const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-        const auto run = [shape](std::ptrdiff_t count, void*, const auto&... view) __attribute__((always_inline)) {
-            combine(Op{}, shape, count, view...);
-        };
-        return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, run, Results{dst.view(shape)},
+        return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
                         source<Codes>(src, shape)...);
     }
 
@@ -49,25 +52,24 @@ private:
     }
 
     template <class Code, class Operand> static auto source(const Operand& operand, Shape shape) {
-        constexpr bool isNumber = std::is_same_v<Code, c> || std::is_same_v<Code, ca>;
-        constexpr Role role = isNumber                 ? Code::array ? Role::numberOfEach : Role::number
-                              : arrays && !Code::array ? Role::single
-                                                       : Role::each;
-        using View = decltype(operand.view(shape));
-        return Source<role, Code::transposed, View>{used<Code>(operand, Code::transposed ? shape.transposed() : shape)};
+        const Shape stored = Code::transposed ? shape.transposed() : shape;
+        if constexpr (std::is_same_v<Code, c>) return Number{operand.value};
+        else if constexpr (std::is_same_v<Code, ca>) return Numbers{operand.view(stored)};
+        else if constexpr (arrays && !Code::array) return Single{used<Code>(operand, stored).member(0)};
+        else return used<Code>(operand, stored);
     }
 
     template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
         constexpr int64_t operands = 1 + sizeof...(Codes), usualCache = 32 << 20;
         const int64_t elements = shape.elements() * count, bytes = elements * operands * sizeof(T);
         const int64_t delivery = bytes >> (bytes > usualCache ? 5 : 7);  // nanoseconds, from memory or a cache
-        const int64_t object = rules.counted == Counted::objectsAndConstant ? 1 : shape.elements();
+        const int64_t member = rules.counted == Counted::membersAndConstant ? 1 : shape.elements();
         const auto of = [&]<class Code>(Code) -> int64_t {
-            if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : object;
-            return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : object);
+            if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : member;
+            return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : member);
         };
-        return {((count * object) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent,
-                /*countsAll=*/rules.counted != Counted::objectsAndConstant};
+        return {((count * member) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent,
+                /*countsAll=*/rules.counted != Counted::membersAndConstant};
     }
 };
 

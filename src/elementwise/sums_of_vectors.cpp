@@ -6,7 +6,7 @@ constexpr Rules usual{
     {.standard32f = {4800}, .standard64f = {1400}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {1500}}};
 constexpr Rules countLate{usual.limits, Checked::countLate};
 constexpr Rules constantAsVector{.limits = usual.limits, .counted = Counted::elementsAndConstant};
-constexpr Rules fromConstant{.limits = usual.limits, .counted = Counted::objectsAndConstant};
+constexpr Rules fromConstant{.limits = usual.limits, .counted = Counted::membersAndConstant};
 
 VMKM_EXPORT_SINGLES(vmkmAdd_vv, Elementwise<Sum, usual, v, v>)
 VMKM_EXPORT_ARRAYS(vmkmAdd_vav, Elementwise<Sum, countLate, va, v>)

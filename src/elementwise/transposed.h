@@ -1,122 +1,183 @@
 #pragma once
-#include "elementwise/rows.h"
+#include "elementwise/adjacent.h"
 #include "move/transposing.h"
 
-// Transposed sources whose elements are adjacent as stored. What is transposed are the sources or, if all of them are to be, the results.
+// Matrices of which some are transposed: rows of the results are adjacent elements, and so are rows of each source, or its columns.
 namespace vmkm::elementwise {
 
-template <class... Sources> constexpr bool allTransposed = ((Sources::transposed || Sources::isNumber) && ...);
+// ---- The shapes that people use, without gaps, in registers ----
 
-// Matrices of a known shape, without gaps, in registers.
-template <Shape shape, class... Sources> struct Small {
-    template <class Op, class Target, class... Walks>
-    [[gnu::noinline]] static void combine(Op op, std::ptrdiff_t count, Target dst, Walks... walk) {
-        using T = std::remove_pointer_t<decltype(dst.next())>;
-        using Whole = InRegisters<T, shape.elements()>;
-        const auto held = [](const auto& rows) {
-            if constexpr (requires { rows.row; }) return Whole::load(rows.row);
-            else return rows;
-        };
-        [&](auto... rows) __attribute__((always_inline)) {
-            repeat<Whole::registers <= 3>(
-                count, [&]() __attribute__((always_inline)) { one<Whole>(op, nextRow(dst), nextRow(rows)...); });
-        }
-        (held(walk)...);
-    }
+constexpr bool isUsual(Shape shape) {
+    const auto [least, most] = std::minmax(shape.width, shape.height);
+    return least == most ? least >= 2 && most <= 6 : least == 3 && (most == 4 || most == 6);
+}
 
-private:
-    template <class Whole, class Op, class T, class... Rows> [[gnu::always_inline]] static void one(Op op, T* dst, const Rows&... row) {
-        if constexpr (allTransposed<Sources...>) {
-            const auto results = [&](int r) __attribute__((always_inline)) { return op(part(row, r, Whole::first(r))...); };
-            move::transposed<shape.width, shape.height, Whole>(results).store(dst);
-        } else {
-            RowOf<Whole::registers>::combine(op, shape.elements(), dst, inOrder<Whole, Sources::transposed>(row)...);
-        }
-    }
-    template <class Whole, bool transposed, class Row> [[gnu::always_inline]] static decltype(auto) inOrder(const Row& row) {
-        const auto stored = [&](int r) __attribute__((always_inline)) { return part(row, r, Whole::first(r)); };
-        if constexpr (transposed) return move::transposed<shape.width, shape.height, Whole>(stored);
-        else return (row);
-    }
+// Marks a source that is transposed. Of its members, loops need to know where they begin.
+template <class T> struct Stored { const T* first; };
+template <class T> const T* rowOf(const Stored<T>& matrix) { return matrix.first; }
+template <class Source> struct Transposed {
+    Source source;
+
+    auto member(std::ptrdiff_t k) const { return Stored{source.member(k).base}; }
 };
+template <int elements, class Source> auto gapless(const Transposed<Source>& transposed) {
+    return Transposed{gapless<elements>(transposed.source)};
+}
 
-// In squares, member by member. All sources are transposed.
-template <class Op, class Target, class... Sources>
-void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    using T = typename Target::T;
-    const auto one = [&](const Matrix<T>& to, const auto&... from) __attribute__((always_inline)) {
-        const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) __attribute__((always_inline)) { return op(part(from.at(0, i), 0, j)...); };
+template <class Source> constexpr bool isTransposed = false;
+template <class Source> constexpr bool isTransposed<Transposed<Source>> = true;
+template <class T> constexpr bool isTransposed<Number<T>> = true;
+
+template <int width, int height, class M> auto rowInOrder(const M& matrix) { return rowOf(matrix); }
+template <int width, int height, class T> auto rowInOrder(const Stored<T>& matrix) {
+    using Whole = InRegisters<T, width * height>;
+    return move::transposed<width, height, Whole>(
+        [=](int r) { return loadWhole<typename Whole::Register>(matrix.first + Whole::first(r)); });
+}
+
+// Where all sources are transposed, or numbers, they are combined as they are stored, and the results transposed.
+template <int width, int height, class Op, class T, class... Sources> void combineAndTranspose(Op op, T* dst, const Sources&... source) {
+    using Whole = InRegisters<T, width * height>;
+    const auto resultsAt = [&](std::ptrdiff_t j) { return op(registerOf<Whole::lanes>(rowOf(source), 0, j)...); };
+    if constexpr (width % Whole::lanes == 0 && height % Whole::lanes == 0) {
+        const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return resultsAt(i * height + j); };
+        move::transposeSquares<T>({height, width}, at, move::storingIn(Matrix<T>{dst, width * sizeof(T), sizeof(T)}));
+    } else {
+        move::transposed<width, height, Whole>([&](int r) { return resultsAt(Whole::first(r)); }).store(dst);
+    }
+}
+template <int width, int height, class Op, class View, class... Sources>
+void combineInRegisters(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using Whole = InRegisters<typename View::Element, width * height>;
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        if constexpr ((isTransposed<Sources> && ...)) combineAndTranspose<width, height>(op, rowOf(to), from...);
+        else combineRow<Whole::lanes, Whole::registers>(op, width * height, rowOf(to), rowInOrder<width, height>(from)...);
+    };
+    constexpr int elements = width * height;
+    forEachMemberOf<Whole::registers>(count, combineOne, gapless<elements>(dst),
+                                      held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
+}
+
+template <class Op, class View, class... Sources>
+void combineMarked(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    static constexpr auto loops = tableOf<5 * 5>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
+        constexpr int width = 2 + i % 5, height = 2 + i / 5;
+        if constexpr (isUsual({width, height})) return &combineInRegisters<width, height, Op, View, Sources...>;
+        else return nullptr;
+    });
+    loops[(shape.height - 2) * 5 + shape.width - 2](op, count, dst, source...);
+}
+
+// Finds out which sources are transposed, and marks them. A single one is in order by now.
+template <class Op, class View, class X, class T>
+void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
+    combineMarked(op, shape, count, dst, Transposed<X>{x}, number);
+}
+template <class Op, class View, class X, class Y>
+void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
+    constexpr auto isInOrder = isAdjacent<typename View::Element>;
+    if constexpr (repeats<Y>) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
+    else if constexpr (repeats<X>) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
+    else if (isInOrder(x)) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
+    else if (isInOrder(y)) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
+    else combineMarked(op, shape, count, dst, Transposed<X>{x}, Transposed<Y>{y});
+}
+
+// ---- Others, if all sources are transposed: the results are, in squares that fill registers ----
+
+template <class T> const T* columnOf(const Matrix<const T>& matrix, std::ptrdiff_t j) { return matrix.at(0, j); }
+template <class T> T columnOf(const Number<T>& number, std::ptrdiff_t) { return number.value; }
+
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using T = typename View::Element;
+    const auto combineOne = [=](const Matrix<T>& to, const auto&... from) {
+        const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return op(registerOf<fullLanes<T>>(columnOf(from, i), 0, j)...); };
         move::transposeSquares<T>(shape.transposed(), at, move::storingIn(to));
     };
-    for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.view.member(k), source.member(k)...);
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(dst.member(k), source.member(k)...);
 }
 
-// Memory for a source that is written in order first, as much as stays in the first cache.
-constexpr std::ptrdiff_t roomElements = 1024;
-template <class T, class Source> struct Room {
-    T memory[roomElements];
+// ---- Others: what is transposed is written in order first ----
 
-    Room() {}  // leaves the memory as it is
+constexpr int32_t side = 32, roomElements = side * side;
 
-    decltype(auto) inOrder(const Source& source, Shape shape, std::ptrdiff_t count) {
-        if constexpr (Source::transposed) {
-            constexpr bool single = Source::role == Role::single;
-            const StandardView<T> ordered = Dense<T>{memory}.view(shape);
-            move::transposeMatrices(source.view.transposed(), ordered, shape.transposed(), single ? 1 : static_cast<int32_t>(count));
-            const StandardView<const T> view{memory, single ? 0 : ordered.objStride, ordered.rowStride, ordered.elemStride};
-            return elementwise::Source<Source::role, false, StandardView<const T>>{view};
-        } else {
-            return (source);
-        }
+template <class Source> struct InOrder {
+    const Source& source;
+
+    InOrder(const Source& number, Shape, std::ptrdiff_t) : source(number) {}
+};
+template <class T> struct InOrder<StandardView<const T>> {
+    T written[roomElements];
+    StandardView<const T> source;
+
+    InOrder(const StandardView<const T>& array, Shape shape, std::ptrdiff_t count) : source(array) {
+        if (isAdjacent<T>(array)) return;
+        const StandardView<T> ordered = Dense<T>{written}.view(shape);
+        move::transposeMatrices(array.transposed(), ordered, shape.transposed(), static_cast<int32_t>(count));
+        source = {written, ordered.objStride, ordered.rowStride, ordered.elemStride};
     }
 };
-template <class Op, class Target, class... Sources>
-void combineInOrder(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    const auto inRoom = [&](auto&&... room) { combineAdjacent(op, shape, count, dst, room.inOrder(source, shape, count)...); };
-    inRoom(Room<typename Target::T, Sources>()...);
+
+// A single matrix is written once for all members.
+template <class Source> struct SingleInOrder {
+    const Source& source;
+
+    SingleInOrder(const Source& array, Shape) : source(array) {}
+};
+template <class T> struct SingleInOrder<Single<Matrix<const T>>> {
+    InOrder<StandardView<const T>> array;
+    Single<Matrix<const T>> source;
+
+    SingleInOrder(const Single<Matrix<const T>>& single, Shape shape) : array(alone(single), shape, 1), source{array.source.member(0)} {}
+};
+
+// As many members at a time as there is room for, large matrices in pieces.
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineInOrder(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const std::ptrdiff_t members = count > 1 ? std::max<std::ptrdiff_t>(roomElements / shape.elements(), 1) : 1;
+    for (std::ptrdiff_t k = 0; k < count; k += members)
+        for (int32_t i = 0; i < shape.height; i += side)
+            for (int32_t j = 0; j < shape.width; j += side) {
+                const Shape piece{std::min(side, shape.width - j), std::min(side, shape.height - i)};
+                const std::ptrdiff_t some = std::min(members, count - k);
+                combineAdjacent(op, piece, some, partFrom(dst.from(k), i, j),
+                                InOrder<Sources>(partFrom(source.from(k), i, j), piece, some).source...);
+            }
 }
 
-// What is too much for the room, half by half.
-template <class Op, class Target, class... Sources>
-void combineHalves(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    if (shape.elements() * count <= roomElements) return combineInOrder(op, shape, count, dst, source...);
-    if (const std::ptrdiff_t half = count / 2) {
-        combineHalves(op, shape, half, dst, source...);
-        combineHalves(op, shape, count - half, dst.from(half), source.from(half)...);
-    } else if (const int32_t columns = (shape.width / 2 + 15) & -16; shape.width > shape.height) {  // whole cache lines
-        combineHalves(op, {columns, shape.height}, 1, dst, source...);
-        combineHalves(op, {shape.width - columns, shape.height}, 1, dst.partAt(0, columns), source.partAt(0, columns)...);
-    } else {
-        const int32_t rows = (shape.height / 2 + 15) & -16;
-        combineHalves(op, {shape.width, rows}, 1, dst, source...);
-        combineHalves(op, {shape.width, shape.height - rows}, 1, dst.partAt(rows, 0), source.partAt(rows, 0)...);
+// ---- The choice ----
+
+template <class Op, class View, class... Sources>
+void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source);
+
+// Member by member: for what is too large to write it in order at once, or has a pointer for each member.
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineOneByOne(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineTransposed(op, shape, 1, alone(dst.member(k)), alone(source.member(k))...);
+}
+
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using T = typename View::Element;
+    const auto isGapless = [=](const auto& matrix) {
+        constexpr std::ptrdiff_t size = sizeof(T);
+        if constexpr (requires { matrix.objStride; })
+            if (count > 1 && matrix.objStride != shape.elements() * size) return false;
+        return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
+    };
+    if constexpr ((repeats<Sources> || ...)) {
+        const auto isSingleTransposed = []<class Source>(const Source& one) { return repeats<Source> && !isAdjacent<T>(one); };
+        if (shape.elements() > roomElements) return combineOneByOne(op, shape, count, dst, source...);
+        if (!everyMatrix([=](const auto& one) { return !isSingleTransposed(one); }, source...))
+            return combineTransposed(op, shape, count, dst, SingleInOrder<Sources>(source, shape).source...);
+        if (everyMatrix(isAdjacent<T>, source...)) return combineAdjacent(op, shape, count, dst, source...);
     }
-}
-
-// Calls combine() of the shape that the matrices have; false if it is none of these.
-template <class Source> bool isGapless(const Source& source, Shape shape) {
-    constexpr std::ptrdiff_t size = sizeof(typename Source::T);
-    return Source::transposed ? source.elementsFollow(shape.height * size) : source.rowsFollow(shape.width * size);
-}
-template <Shape... shapes, class Op, class Target, class... Sources>
-bool combineSmall(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    if (!isGapless(dst, shape) || !(isGapless(source, shape) && ...)) return false;
-    const auto is = [=](Shape one) { return shape.width == one.width && shape.height == one.height; };
-    return ((is(shapes) && (Small<shapes, Sources...>::combine(op, count, dst.rows(), source.rows()...), true)) || ...);
-}
-
-// False for few elements, which are faster one by one.
-template <class Op, class Target, class... Sources>
-bool combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const Target& dst, const Sources&... source) {
-    constexpr bool onlySingle = (!(Sources::transposed && Sources::role == Role::each) && ...);
-    if (onlySingle && count > 15 && shape.elements() <= roomElements) return combineInOrder(op, shape, count, dst, source...), true;
-    if (combineSmall<Shape{2, 2}, Shape{2, 3}, Shape{2, 4}, Shape{3, 2}, Shape{3, 3}, Shape{3, 4}, Shape{3, 6}, Shape{4, 2}, Shape{4, 3},
-                     Shape{4, 4}, Shape{5, 5}, Shape{6, 3}, Shape{6, 6}>(op, shape, count, dst, source...))
-        return true;
-    if constexpr (allTransposed<Sources...>)
-        if (std::min(shape.width, shape.height) >= 4) return combineInSquares(op, shape, count, dst, source...), true;
-    if (shape.elements() * count < 32) return false;
-    return combineHalves(op, shape, count, dst, source...), true;
+    const bool areAllTransposed = everyMatrix([](const auto& matrix) { return !isAdjacent<T>(matrix); }, source...);
+    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) combineUsual(op, shape, count, dst, source...);
+    else if (areAllTransposed && std::min(shape.width, shape.height) >= fullLanes<T>) combineInSquares(op, shape, count, dst, source...);
+    else if constexpr (isStandard<View>) combineInOrder(op, shape, count, dst, source...);
+    else combineOneByOne(op, shape, count, dst, source...);
 }
 
 }  // namespace vmkm::elementwise

@@ -1,0 +1,135 @@
+#pragma once
+#include "elementwise/rows.h"
+
+// Matrices whose rows are adjacent elements.
+namespace vmkm::elementwise {
+
+// ---- One row of each member ----
+
+template <class Op, class View, class... Sources>
+using RowLoop = void(Op, std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source);
+
+// The row of a single matrix, which stays in registers.
+template <class T, int lanes, int registers> struct HeldRow {
+    RealOf<T, lanes> part[registers];
+
+    const HeldRow& member(std::ptrdiff_t) const { return *this; }
+};
+template <int lanes, int registers, class Source> const Source& held(const Source& source, std::ptrdiff_t) { return source; }
+template <int lanes, int registers, class T>
+    requires(registers > 0)
+auto held(const Single<Matrix<const T>>& single, std::ptrdiff_t length) {
+    HeldRow<T, lanes, registers> row;
+    for (int r = 0; r < registers; ++r) row.part[r] = registerOf<lanes>(single.base, r, r < registers - 1 ? r * lanes : length - lanes);
+    return row;
+}
+
+template <int lanes, int registers, class Op, class View, class... Sources>
+void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...);
+    };
+    forEachMemberOf<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
+}
+
+// The loop for rows of so many elements: one of its own for the shapes that people use, matrices up to 6 x 6 and vectors up to 6.
+template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
+    using Loop = RowLoop<Op, View, Sources...>*;
+    constexpr int lanes = fullLanes<typename View::Element>, most = (std::is_same_v<Extent, Shape> ? 36 : 6 + lanes - 1) / lanes;
+    static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
+        constexpr bool isUsual = registers <= 9 || registers == 13 || registers == 18;
+        constexpr int known = isUsual ? registers : 0;
+        return &combineRows<lanes, known, Op, View, Sources...>;
+    });
+    static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,
+                                         &combineRows<2, 2, Op, View, Sources...>};
+    if (length < lanes) return shortRows[length - 1];
+    const std::ptrdiff_t registers = (length + lanes - 1) / lanes;
+    return loops[registers <= most ? registers : 0];
+}
+
+// ---- Short rows without gaps, beside a source that repeats ----
+// As many of them as a register has lanes make one row, which fills its registers.
+
+template <int length, class T> auto inGroups(const StandardView<T>& rows) {
+    return gapless<fullLanes<std::remove_const_t<T>> * length>(rows);
+}
+template <int length, class T> const Number<T>& inGroups(const Number<T>& number) { return number; }
+template <int length, class T> auto inGroups(const Single<Matrix<const T>>& single) {
+    constexpr int lanes = fullLanes<T>;
+    HeldRow<T, lanes, length> group;
+    forEachConstant<lanes * length>([&](auto e) { group.part[e / lanes][e % lanes] = load(single.base + e % length); });
+    return group;
+}
+
+// A number for each row of a group.
+template <int length, class T> struct RepeatedNumbers { Vector<T, fullLanes<T>> numbers; };
+template <int length, class T> struct NumbersInGroups {
+    const T* first;
+
+    auto member(std::ptrdiff_t k) const { return RepeatedNumbers<length, T>{loadWhole<Vector<T, fullLanes<T>>>(first + k * fullLanes<T>)}; }
+};
+template <int length, class T> auto inGroups(const Numbers<StandardView<const T>>& numbers) {
+    return NumbersInGroups<length, T>{numbers.view.base};
+}
+template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<length, T>& row, int, std::ptrdiff_t j) {
+    using Bits = Vector<std::conditional_t<lanes == 2, long, int>, lanes>;  // shuffled into another register, without a copy
+    Bits number;
+    for (int lane = 0; lane < lanes; ++lane) number[lane] = (j + lane) / length;
+    return Vector<T, lanes>(__builtin_shuffle(Bits(row.numbers), number));
+}
+
+template <int length, class Extent, class Op, class T, class... Sources>
+void combineGroups(Op op, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
+    constexpr int lanes = fullLanes<T>;
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+        combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);
+    };
+    forEachMemberOf<length>(count / lanes, combineOne, inGroups<length>(dst), inGroups<length>(source)...);
+    if (const std::ptrdiff_t rest = count % lanes)
+        loopFor<Extent, Op, StandardView<T>, Sources...>(length)(op, length, rest, dst.from(count - rest), source.from(count - rest)...);
+}
+
+// Whether the members of an array follow each other without gaps.
+template <class Source> bool isGapless(const Source& source, std::ptrdiff_t length) {
+    if constexpr (requires { source.view; }) return isGapless(source.view, 1);
+    else if constexpr (requires { source.objStride; }) return source.objStride == length * std::ptrdiff_t{sizeof(typename Source::Element)};
+    else return true;
+}
+
+// ---- The choice ----
+
+// Each row of all members, in blocks that stay in the first cache. The rows of a single matrix are as good as members.
+template <class T> StandardView<T> rowsAsMembers(const StandardView<T>& view) { return {view.base, view.rowStride, 0, view.elemStride}; }
+template <class T> const Number<T>& rowsAsMembers(const Number<T>& number) { return number; }
+
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineSeveralRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const auto loop = loopFor<Shape, Op, View, Sources...>(shape.width);
+    if constexpr (isStandard<View> && !(repeats<Sources> || ...))
+        if (count == 1) return loop(op, shape.width, shape.height, rowsAsMembers(dst), rowsAsMembers(source)...);
+    constexpr std::ptrdiff_t block = 32;
+    for (std::ptrdiff_t k = 0; k < count; k += block)
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i)
+            loop(op, shape.width, std::min(block, count - k), partFrom(dst.from(k), i, 0), partFrom(source.from(k), i, 0)...);
+}
+
+template <class Op, class Extent, class View, class... Sources>
+[[gnu::noinline]] void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using T = typename View::Element;
+    constexpr bool matrices = std::is_same_v<Extent, Shape>;
+    const Shape shape = extent;
+    const std::ptrdiff_t row = shape.width * std::ptrdiff_t{sizeof(T)}, length = shape.elements();
+    if constexpr (matrices)
+        if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
+            return combineSeveralRows(op, shape, count, dst, source...);
+    if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
+        constexpr int longest = matrices ? 9 : 6;
+        static constexpr auto loops = tableOf<longest>([](auto n) { return &combineGroups<n + 1, Extent, Op, T, Sources...>; });
+        if (length <= longest && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
+            return loops[length - 1](op, count, dst, source...);
+    }
+    loopFor<Extent, Op, View, Sources...>(length)(op, length, count, dst, source...);
+}
+
+}  // namespace vmkm::elementwise
