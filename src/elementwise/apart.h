@@ -77,7 +77,7 @@ void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Source
     T results[most * most];
     const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(square, i), row(source, i)...);
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyRow<0>(row(square, i), row(dst, i), shape.width);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst, i), shape.width);
 }
 
 // The pointers of many members are read once for all.

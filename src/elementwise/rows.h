@@ -44,13 +44,12 @@ template <class Row> const Row& rowOf(const Row& row) { return row; }
 
 // Calls one(dst, source...) with every member. The operands are copies, which stay in registers: a store might change what a reference
 // refers to.
-template <class One, class View, class... Sources>
-[[gnu::always_inline]] inline void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
+template <class One, class View, class... Sources> void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
     for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
 }
 // The same for members that take so many registers: a few of them are faster in pairs.
 template <int registers, class One, class View, class... Sources>
-[[gnu::always_inline]] inline void forEachMemberOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
+void forEachMemberOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
     if constexpr (registers > 3) return forEachMember(count, one, dst, source...);
 #pragma GCC unroll 2
     for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);

@@ -114,7 +114,7 @@ template <class T> struct InOrder<StandardView<const T>> {
     InOrder(const StandardView<const T>& array, Shape shape, std::ptrdiff_t count) : source(array) {
         if (isAdjacent<T>(array)) return;
         const StandardView<T> ordered = Dense<T>{written}.view(shape);
-        move::transposeMatrices(array.transposed(), ordered, shape.transposed(), static_cast<int32_t>(count));
+        move::transposeMatrices(array.transposed(), ordered, shape.transposed(), count);
         source = {written, ordered.objStride, ordered.rowStride, ordered.elemStride};
     }
 };
