@@ -117,6 +117,23 @@ TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
     });
 }
 
+// The last pivot is the square of `small`, in the units of its column: alone, and among regular matrices.
+TEST(LUDecomp, RefusesAPivotThatVanishes) {
+    everywhere([]<class T, As as>() {
+        const T small = single<T> ? 1e-23 : 1e-170, larger = single<T> ? 1e-21 : 1e-155;
+        for (const auto& [u, status] : {std::pair{small, vmkmErrSingularMatrix}, {larger, vmkmOk}})
+            for (int count : {1, 9}) {
+                Objects<T, as, Kind::matrices> src(3, 3, count), dst(3, 3, count);
+                setRows(src, count / 2, Rows<T>{{2, 1, u}, {1, 3, u}, {u, u, 0}});
+                Order order(3 * count);
+                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, 3, count), status) << count;
+                if (status == vmkmOk) {
+                    EXPECT_NE(dst(count / 2, 2, 2), 0);
+                }
+            }
+    });
+}
+
 // ---- Solution
 
 struct Sums {  // in steps of so many products to so many partial sums, from a column on that is a multiple of `boundary`

@@ -86,12 +86,15 @@ template <class Real, class Rows> Mask<Real> eliminate(Rows& a, const int n) {
 }
 
 // The same for one matrix, each column of which is in its own unit: in small ones beside larger ones, a pivot also has to exceed what
-// rounding leaves of equal columns.
+// rounding leaves of equal columns. In the caller's unit it must not vanish.
 template <class T, class Rows> bool isSingular(Rows& a, int n, const T* units) {
     eliminate<T>(a, n);
     const T largest = *std::max_element(units, units + n);
     bool singular = false;
-    for (int k = 0; k < n; ++k) singular |= magnitude(T(a[k][k])) < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+    for (int k = 0; k < n; ++k) {
+        const T pivot = magnitude(T(a[k][k]));
+        singular |= pivot < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n)) || pivot * units[k] == 0;
+    }
     return singular;
 }
 
