@@ -3,12 +3,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cfenv>
 #include <cmath>
 #include <limits>
 #include <memory>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core.h"
@@ -279,6 +281,52 @@ TEST(Determinant, KeepsTheCallersFlags) {
     });
 }
 
+// The determinant of one matrix, and the sum of the magnitudes of its terms: over the ways to take an element of each of the first rows,
+// from a set of columns.
+template <class Objects> std::pair<long double, long double> termsOf(const Objects& a, int k) {
+    const int n = a.rows;
+    std::vector<long double> sums(1 << n), sizes(1 << n);
+    sums[0] = sizes[0] = 1;
+    for (unsigned columns = 0; columns + 1 < sums.size(); ++columns)
+        for (int j = 0; j < n; ++j) {
+            if (columns >> j & 1) continue;
+            const long double element = a(k, std::popcount(columns), j);
+            sums[columns | 1 << j] += (std::popcount(columns >> j) % 2 ? -element : element) * sums[columns];
+            sizes[columns | 1 << j] += std::abs(element) * sizes[columns];
+        }
+    return {sums.back(), sizes.back()};
+}
+
+// Of matrices with many zeros and with elements of any size, the smallest included.
+TEST(Determinant, IsRightWhateverTheSizesOfTheElements) {
+    everywhere([]<class T, As as>() {
+        using Limits = std::numeric_limits<T>;
+        std::minstd_rand random;
+        for (int n = 1; n <= 8; ++n) {
+            Objects<T, as, Kind::matrices> src(n, n, 1000);
+            fill(src, [&](int, int, int) {
+                const int exponent =
+                    Limits::min_exponent - Limits::digits + random() % (Limits::max_exponent - Limits::min_exponent + Limits::digits);
+                return random() % 5 < 2 ? 0 : std::ldexp(T(random() % 2000) / 1000 - 1, exponent);
+            });
+            std::vector<T> dst(src.count);
+            ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), src.count), vmkmOk);
+            for (int k = 0; k < src.count; ++k) {
+                const auto [expected, size] = termsOf(src, k);
+                if (std::abs(expected) > Limits::max()) continue;
+                EXPECT_FALSE(std::isnan(dst[k])) << n << ' ' << k;
+                if (n <= 6) {
+                    EXPECT_LE(std::abs(dst[k] - expected), size * n * Limits::epsilon() + Limits::denorm_min()) << n << ' ' << k;
+                }
+            }
+        }
+    });
+    const float small[] = {2.087e-40f, 0, 3.215e37f, 0, 2.108e-40f, -0.4062f, 0, 5.549e37f, 0};
+    float scratch[12], determinant;
+    EXPECT_EQ(vmkmDet_m_32f(small, 12, 4, 3, scratch, &determinant), vmkmOk);
+    EXPECT_NEAR(determinant, 0.0047041, 1e-7);
+}
+
 // Of small integers, up to order 6, even if their units are far apart.
 TEST(Determinant, OfIntegersIsExact) {
     everywhere([]<class T, As as>() {
@@ -367,6 +415,27 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
                 for (int e = 0; k % 4 && e < n * n; ++e) ASSERT_EQ(others(k, e / n, e % n), dst(k, e / n, e % n)) << n << ' ' << k;
         }
     });
+}
+
+// The determinants of these matrices may be small beside their terms: those that lose too many digits are found out.
+TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
+    const auto test = []<class T>(T) {
+        for (int n : {3, 4}) {
+            Objects<T, As::standard, Kind::matrices> src(n, n, 20000), dst(n, n, src.count);
+            std::minstd_rand random(7);
+            fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 100000); });
+            fill(dst, [](int, int, int) { return T(0); });
+            call(invertMa.get<T, As::standard>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+            for (int k = 0; k < src.count; ++k) {
+                const bool isSingular = dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0;
+                if (!isSingular) {
+                    EXPECT_LT(residual(src, k, dst, k), 1500 * std::numeric_limits<T>::epsilon()) << n << ' ' << k;
+                }
+            }
+        }
+    };
+    test(1.0f);
+    test(1.0);
 }
 
 TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {

@@ -3,6 +3,7 @@
 #include "solve/elimination.h"
 #include "solve/groups.h"
 #include "solve/minors.h"
+#include "solve/unbounded.h"
 
 namespace vmkm {
 namespace {
@@ -33,13 +34,54 @@ template <bool strided, class Value> Value determinant(const SquareOf<Value, 2>&
     return choose(exchanged, -last, last) * pivot;
 }
 
-template <int n, class Source> auto determinantsOf(const Source& source) {
-    SquareOf<RealOf<typename Source::Element, Source::lanes>, n> a, columns;
+template <class Value, int n, class Source> Value determinantsOf(const Source& source) {
+    SquareOf<RealOf<typename Source::Element, Source::lanes>, n> a;
+    SquareOf<Value, n> columns;
     loadSquares(a, source);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
     constexpr bool strided = n == 4 && Source::elements == Elements::strided;
     return determinant<strided>(columns);
+}
+
+// The determinant of one matrix of any order, which is used up. Each pivot is the largest element of its row: so that this means something,
+// rows and columns first get units of their own. Rows go first, to the upper end of what a number can hold: so nothing vanishes that
+// counts.
+template <class T, class Number, class Rows> Unbounded<T> determinantInUnits(Rows& a, int n) {
+    Unbounded<T> determinant = 1;
+    const auto changeUnit = [&](Number largest, int64_t exponent, const auto& element) {
+        const Unbounded<T> unit(1, Unbounded<T>(largest).exponent - exponent);
+        for (int i = 0; i < n && !(largest == 0); ++i) element(i) = static_cast<Number>(element(i) / unit);
+        determinant = determinant * unit;
+    };
+    const auto largestOf = [&](const auto& element) {
+        Number largest = 0;
+        for (int i = 0; i < n; ++i) largest = magnitude(element(i)) > largest ? magnitude(element(i)) : largest;
+        return largest;
+    };
+    for (int i = 0; i < n; ++i) {
+        const auto element = [&](int j) -> Number& { return a[i][j]; };
+        changeUnit(largestOf(element), std::numeric_limits<T>::max_exponent - 1, element);
+    }
+    for (int j = 0; j < n; ++j) {
+        const auto element = [&](int i) -> Number& { return a[i][j]; };
+        changeUnit(largestOf(element), 0, element);
+    }
+    for (int k = 0; k < n; ++k) {
+        int pivot = k;
+        for (int j = k + 1; j < n; ++j)
+            if (magnitude(a[k][j]) > magnitude(a[k][pivot])) pivot = j;
+        if (pivot != k) {
+            determinant = -determinant;
+            for (int i = k; i < n; ++i) std::swap(a[i][k], a[i][pivot]);
+        }
+        determinant = determinant * Unbounded<T>(a[k][k]);
+        const Number reciprocal = a[k][k] == 0 ? a[k][k] : 1 / a[k][k];  // else a NaN would follow
+        for (int j = k + 1; j < n; ++j) a[k][j] = a[k][j] * reciprocal;
+        for (int i = k + 1; i < n; ++i)
+            for (int j = k + 1; j < n; ++j) a[i][j] = a[i][j] - a[k][j] * a[i][k];
+    }
+    return determinant;
 }
 
 // Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
@@ -63,55 +105,41 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     // small determinant.
     template <int n, class Source, class Destination> bool operator()(Constant<n>, const Source& source, const Destination& dst) const {
         const auto compute = [&] {
-            const auto sums = determinantsOf<n>(source);
+            const auto sums = determinantsOf<RealOf<T, Source::lanes>, n>(source);
             storeRow<1>(&sums, dst, 0);
         };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
         else return compute(), false;
     }
     template <class Source, class Destination> bool operator()(int n, const Source& source, const Destination& dst) const {
-        return eliminate(n, false, source, dst);
-    }
-    template <class Source, class Destination> bool alone(int n, const Source& source, const Destination& dst) const {
-        const bool isDone = n <= largestKnown ? sumScaled(n, source, dst) : n <= largestInBuffer && !eliminate(n, false, source, dst);
-        if (!isDone) eliminate(n, true, source, dst);
-        return false;
-    }
-
-private:
-    // Scaled, which only a single matrix can be, it is right for any.
-    template <class Source, class Destination> bool eliminate(int n, bool scaled, const Source& source, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         Buffer<Real, int> buffer(n, n);
         const Elimination<Real> a(buffer, n, memory);
         loadMatrices(a, source, n, n);
         UnboundedProduct<Real> determinants;
-        if (scaled) {
-            const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-            Elimination<Real>::scale(a, scales, scales + n);
-            for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
-        }
-        const auto pivots = Elimination<Real>::multiply(determinants, a);
-        const bool inDoubt = !scaled && any(pivots.areExtreme());
+        const bool inDoubt = any(Elimination<Real>::multiply(determinants, a).areExtreme());
         for (int l = 0; l < Source::lanes && !inDoubt; ++l) store(dst[l].at(0, 0), determinants.of(l));
         return inDoubt;
     }
-    // The sum of a scaled matrix stays exact if the terms are. Returns whether it stays in range.
-    template <class Source, class Destination> bool sumScaled(int n, const Source& source, const Destination& dst) const {
-        constexpr Elements elements = Source::elements == Elements::strided ? Elements::strided : Elements::adjacent;
-        Buffer<T, int> copy(n, n);
-        const Elimination<T> a(copy, n);
-        T scales[2 * largestKnown], sum = 0;
-        loadMatrices(a, source, n, n);
-        Elimination<T>::scale(a, scales, scales + n);
-        const StandardView<const T> scaled{a[0], 0, (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-        const auto known = [&]<int order>(Constant<order>) { sum = determinantsOf<order>(groupView<elements>(scaled, 0, Group<1>{})); };
-        if (!staysInRange([&] { withConstant<1, largestKnown>(n, known); })) return false;
-        UnboundedProduct<T> determinant;
-        determinant.multiply(sum);
-        for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
-        store(dst[0].at(0, 0), determinant.of(0));
-        return true;
+    // The sum in numbers without bounds stays exact if its terms are.
+    template <class Source, class Destination> bool alone(int n, const Source& source, const Destination& dst) const {
+        Unbounded<T> determinant;
+        const auto known = [&]<int order>(Constant<order>) { determinant = determinantsOf<Unbounded<T>, order>(source); };
+        if (!withConstant<1, largestKnown>(n, known)) {
+            if (!(*this)(n, source, dst)) return false;
+            Buffer<T, int> own(n, n);
+            const Elimination<T> a(own, n, memory);
+            loadMatrices(a, source, n, n);
+            if (n <= largestInBuffer) {
+                Buffer<Unbounded<T>, int> unbounded(n, n);
+                for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);
+                determinant = determinantInUnits<T, Unbounded<T>>(unbounded, n);
+            } else {
+                determinant = determinantInUnits<T, T>(a, n);
+            }
+        }
+        store(dst[0].at(0, 0), static_cast<T>(determinant));
+        return false;
     }
 };
 
