@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -529,37 +530,20 @@ TEST(Inverse, StaysOnItsThreadUpToItsLimit) {
     });
 }
 
-// With everything wrong at first, then one fault after the other mended.
 TEST(Inverse, ReportsTheFirstFault) {
     everywhere([]<class T, As as>() {
-        const auto expectInOrder = [](auto& src, bool array, bool strides, bool offsets, const auto& callWith) {
-            T scratch[2] = {};
-            src.set(0, 0, 0, 1);
-            src.objStride = src.rowStride = src.elemStride = 2, src.offset = -8;
-            EXPECT_EQ(callWith(nullptr, 0, 0), vmkmErrNullPointer);
-            if (array) {
-                EXPECT_EQ(callWith(scratch, 0, 0), vmkmErrCountNotPositive);
-            }
-            EXPECT_EQ(callWith(scratch, 0, 1), vmkmErrSizeNotPositive);
-            if (strides) {
-                EXPECT_EQ(callWith(scratch, 1, 1), vmkmErrBadStride);
-            }
-            src.objStride = src.rowStride = src.elemStride = 8;
-            if (offsets) {
-                EXPECT_EQ(callWith(scratch, 1, 1), vmkmErrBadOffset);
-            }
-            src.offset = 0;
-            EXPECT_EQ(callWith(scratch, 1, 1), vmkmOk);
-        };
         Objects<T, as, Kind::matrices> many(1, 1, 1);
         Objects<T, as, Kind::matrix> one(1, 1, 1);
-        const auto ofMany = [&](const auto& callWith) { expectInOrder(many, true, true, as != As::standard, callWith); };
-        const auto ofOne = [&](const auto& callWith) { expectInOrder(one, false, as != As::perElement, as == As::perElement, callWith); };
-        T dst[1];
-        ofMany([&](T* scratch, int n, int count) { return call(detMa.get<T, as>(), many, n, scratch, dst, count); });
-        ofMany([&](T* scratch, int n, int count) { return call(invertMa.get<T, as>(), many, scratch, many, n, count); });
-        ofOne([&](T* scratch, int n, int) { return call(detM.get<T, as>(), one, n, scratch, dst); });
-        ofOne([&](T* scratch, int n, int) { return call(invertM.get<T, as>(), one, scratch, one, n); });
+        T room[2], dst[1];
+        const auto at = [&](bool given) { return given ? room : nullptr; };
+        const auto ofMany = [&](const auto& callWith) { expectFaultsInOrder(true, true, as != As::standard, callWith, many); };
+        const auto ofOne = [&](const auto& callWith) {
+            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, one);
+        };
+        ofMany([&](bool given, int n, int count) { return call(detMa.get<T, as>(), many, n, at(given), dst, count); });
+        ofMany([&](bool given, int n, int count) { return call(invertMa.get<T, as>(), many, at(given), many, n, count); });
+        ofOne([&](bool given, int n, int) { return call(detM.get<T, as>(), one, n, at(given), dst); });
+        ofOne([&](bool given, int n, int) { return call(invertM.get<T, as>(), one, at(given), one, n); });
     });
 }
 

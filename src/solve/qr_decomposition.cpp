@@ -1,4 +1,5 @@
 #include "arithmetic/steps.h"
+#include "solve/careful.h"
 #include "solve/qr.h"
 
 // QR decomposition by Householder reflections. The vector of each is its column, divided by what makes the first element 1; this one is not
@@ -6,22 +7,21 @@
 namespace vmkm {
 namespace {
 
-// Reflection k adds multiples of its vector to the columns behind it: here, to those from j on.
-template <Stepping by, int columns, class Real, class Rows>
-void reflect(Rows& a, std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient) {
-    const auto elements = [&](std::ptrdiff_t i) {
-        if constexpr (columns == 1) return Real(a[i][j]);
-        else return Row<Real, columns>::gather([row = a[i], j](int c) { return Real(row[j + c]); });
+// Reflection k adds multiples of its vector to the columns behind it: here, to column j, or to as many from there on as Columns holds.
+template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows& a, int k, int j, int height, const Real& coefficient) {
+    constexpr bool isOne = std::is_same_v<Columns, Real>;
+    const auto elements = [&](std::ptrdiff_t i) -> Columns {
+        if constexpr (isOne) return a[i][j];
+        else return loadWhole<Columns>(a[i] + j);
     };
-    const auto add = [&](std::ptrdiff_t i, const auto& multiples) {
-        const auto sums = multiples + elements(i);
-        if constexpr (columns == 1) a[i][j] = sums;
-        else sums.scatter([row = a[i], j](int c, Real element) { row[j + c] = element; });
+    const auto add = [&](std::ptrdiff_t i, const Columns& multiples) {
+        if constexpr (isOne) a[i][j] = multiples + elements(i);
+        else storeWhole(a[i] + j, multiples + elements(i));
     };
-    const auto products = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * elements(k + 1 + i); };
-    const auto multiples = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, products, elements(k));
+    const auto product = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * elements(k + 1 + i); };
+    const Columns multiples = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, product, elements(k));
     add(k, multiples);
-    for (std::ptrdiff_t i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
+    for (int i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
 }
 
 // Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
@@ -69,9 +69,10 @@ template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, con
         a[k][k] = dot * coefficient + first;
         for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
 
-        constexpr int together = by != inTurn && lanesOf<Real> == 1 ? 4 : 1;
-        inBlocks<together>(width - k - 1,
-                           [&]<int columns>(std::ptrdiff_t j) { reflect<by, columns>(a, k, k + 1 + j, height, coefficient); });
+        int j = k + 1;
+        if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
+            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Vector<T, fullLanes<T>>>(a, k, j, height, coefficient);
+        for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
     }
     return failed;
 }
@@ -80,18 +81,16 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
-        const auto height = equations(size), width = unknowns(size);
-        Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
-        loadMatrices(a, src, height, width);
-        const bool inDoubt = any(decompose<by, Real>(a, height, width, false));
-        if (!inDoubt) storeMatrices(a, dst, height, width);
-        return inDoubt;
+        Buffer<Real, Size> a(size);
+        loadRows(a, src, size);
+        if (any(decompose<by, Real>(a, size.height, size.width, false))) return true;
+        storeRows(a, dst, size);
+        return false;
     }
-    template <class Source, class Destination> bool alone(Shape shape, const Source& src, const Destination& dst) const {
-        const int height = shape.height, width = shape.width;
-        return failsInCopy<Source::elements>(src[0], dst[0], height, width, [&](const auto& a, bool carefully) {
-            const auto fails = [&](const T* = {}) { return decompose<Stepping{4, 4}, T>(a, height, width, carefully); };
-            return carefully ? inUnits<T>(a, height, width, fails) : fails();
+    template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
+        const auto width = [=](int) { return shape.width; };
+        return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& a) {
+            return inUnits<T>(a, shape, [&](const T*) { return decompose<Stepping{4, 4}, T>(a, shape.height, shape.width, true); });
         });
     }
 };

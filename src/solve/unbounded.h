@@ -1,6 +1,7 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
+#include <concepts>
 #include <cstdint>
 
 namespace vmkm {
@@ -19,22 +20,26 @@ template <class T> struct Unbounded {
     }
     explicit operator T() const { return in(0); }
 
-    friend Unbounded operator+(const Unbounded& x, const Unbounded& y) {
+    friend Unbounded operator+(Unbounded x, Unbounded y) {
         const int64_t unit = std::max(x.exponent, y.exponent);
         return {x.in(unit) + y.in(unit), unit};
     }
-    friend Unbounded operator-(const Unbounded& x) { return {-x.fraction, x.exponent}; }
-    friend Unbounded operator-(const Unbounded& x, const Unbounded& y) { return x + -y; }
-    friend Unbounded operator*(const Unbounded& x, const Unbounded& y) { return {x.fraction * y.fraction, x.exponent + y.exponent}; }
-    friend Unbounded operator/(const Unbounded& x, const Unbounded& y) { return {x.fraction / y.fraction, x.exponent - y.exponent}; }
-    friend bool operator>(const Unbounded& x, const Unbounded& y) { return (x - y).fraction > 0; }
-    friend bool operator==(const Unbounded& x, const Unbounded& y) { return (x - y).fraction == 0; }
-    friend Unbounded magnitude(const Unbounded& x) { return {std::abs(x.fraction), x.exponent}; }
+    friend Unbounded operator-(Unbounded x) { return {-x.fraction, x.exponent}; }
+    friend Unbounded operator-(Unbounded x, Unbounded y) { return x + -y; }
+    friend Unbounded operator*(Unbounded x, Unbounded y) { return {x.fraction * y.fraction, x.exponent + y.exponent}; }
+    friend Unbounded operator/(Unbounded x, Unbounded y) { return {x.fraction / y.fraction, x.exponent - y.exponent}; }
+    friend bool operator>(Unbounded x, Unbounded y) { return (x - y).fraction > 0; }
+    friend bool operator==(Unbounded x, Unbounded y) { return (x - y).fraction == 0; }
+    friend Unbounded magnitude(Unbounded x) { return {std::abs(x.fraction), x.exponent}; }
+    friend Unbounded larger(Unbounded x, Unbounded y) { return x > y ? x : y; }
+    friend Unbounded timesPowerOfTwo(Unbounded x, int64_t exponent) { return {x.fraction, x.exponent + exponent}; }
 
 private:
     static constexpr int64_t ofZero = -1'000'000'000'000;  // less than that of any other number
     // How many times the unit 2^exponent it is.
     T in(int64_t unit) const { return std::ldexp(fraction, static_cast<int>(std::clamp<int64_t>(exponent - unit, -9999, 9999))); }
 };
+
+template <std::floating_point T> T timesPowerOfTwo(T x, int64_t exponent) { return std::ldexp(x, static_cast<int>(exponent)); }
 
 }  // namespace vmkm
