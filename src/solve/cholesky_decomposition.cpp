@@ -8,7 +8,8 @@ namespace vmkm {
 namespace {
 
 // Returns which of the matrices have a pivot up to `tolerance`.
-template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, const int n, NumberOf<Real> tolerance) {
+template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, const NumberOf<Real>& tolerance) {
+    const int n = size.height;
     const Real none{}, one = none + 1;
     Mask<Real> failed = one < none;
 #pragma GCC unroll 6
@@ -29,13 +30,14 @@ template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, con
 }
 
 // Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
-template <Stepping by, class T, class Rows> bool failsInUnits(const Rows& a, int n) {
+template <Stepping by, class T, class Rows> bool failsInUnits(const Rows& a, Shape shape) {
+    const int n = shape.height;
     T largest = 0;
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
     const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j <= i; ++j) a[i][j] = a[i][j] / unit / unit;  // the square may be out of range
-    const bool failed = decompose<by, T>(a, n, 0);
+    const bool failed = decompose<by, T>(a, shape, 0);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j <= i; ++j) a[i][j] = i == j ? a[i][j] / unit : a[i][j] * unit;
     return failed;
@@ -46,16 +48,17 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
 
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        Buffer<Real, Size> a(size);
+        using Rows = Buffer<Real, Size>;
+        Rows a(size);
         forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
-        if (any(decompose<by, Real>(a, size.height, leastUsual))) return true;
+        if (any(compute<decompose<by, Real, Rows, Size>>(a, size, leastUsual))) return true;
         forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
         return false;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
         const auto toDiagonal = [](int i) { return i + 1; };
         return failsInCopy<Source::elements>(src[0], dst[0], shape, toDiagonal,
-                                             [&](const auto& a) { return failsInUnits<by, T>(a, shape.height); });
+                                             [&](const auto& a) { return failsInUnits<by, T>(a, shape); });
     }
 };
 

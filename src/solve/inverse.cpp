@@ -19,7 +19,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         loadSquares(a, source);
         if constexpr (n == 1 || n > 4) {
             Real columns[n];
-            if (any(invertByElimination(a, columns))) return true;
+            if (any(compute<invertByElimination<Real, n>>(a, size, columns))) return true;
             forEachBelow(size.height, [&](auto i) {
                 const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
                 storeRow<n>(a[i], destination, row);

@@ -118,7 +118,7 @@ template <class Real> struct Pivots {
 };
 
 // In registers. Row k of what comes out belongs to columns[k]. Returns which matrices are in doubt.
-template <class Value, int n> Mask<Value> invertByElimination(SquareOf<Value, n>& a, Value (&columns)[n]) {
+template <class Value, int n> Mask<Value> invertByElimination(SquareOf<Value, n>& a, Square<n>, Value (&columns)[n]) {
     Pivots<Value> pivots(n, largestOf(a));
     for (int k = 0; k < n; ++k) columns[k] = forAll<Value>(k);
 #pragma GCC unroll 6  // so that everything stays in registers

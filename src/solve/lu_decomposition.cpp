@@ -21,6 +21,19 @@ template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
 }
 
+// Of one matrix: the first row from k on with the largest element in column k. `largest` is its magnitude, at first that in row k.
+template <class T, class Rows> int placeOfPivot(Rows& a, int k, int n, T& largest) {
+    int pivot = k;
+    for (int i = k + 1; i < n; ++i) {
+        const T size = magnitude(T(a[i][k]));
+        if (size > largest) {
+            largest = size;
+            pivot = i;
+        }
+    }
+    return pivot;
+}
+
 // Copies of matrices, the rows of each in the order of its pivots.
 template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
     Real places[largestInBuffer];  // where the rows were
@@ -31,14 +44,20 @@ template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
     // Exchanges row k for the first one with the largest element in column k, and returns its magnitude. A NaN counts as the largest in row
     // k, and never elsewhere.
     Real bringPivot(int k, int n) {
-        constexpr bool mayBranch = lanesOf<Real> == 1 || std::is_same_v<Size, Shape>;
         auto& a = *this;
         Real largest = magnitude(a[k][k]);
+        if constexpr (lanesOf<Real> == 1) {
+            const int pivot = placeOfPivot(a, k, n, largest);
+            if (pivot == k) return largest;
+            std::swap(places[k], places[pivot]);
+            for (int j = 0; j < n; ++j) std::swap(a[k][j], a[pivot][j]);
+            return largest;
+        }
         for (int i = k + 1; i < n; ++i) largest = larger(magnitude(a[i][k]), largest);
         Mask<Real> found = magnitude(a[k][k]) == largest;
         for (int i = k + 1; i < n; ++i) {
             const Mask<Real> isHere = (magnitude(a[i][k]) == largest) & !found;
-            if (mayBranch && !any(isHere)) continue;
+            if (std::is_same_v<Size, Shape> && !any(isHere)) continue;  // small ones take longer for a branch
             found = found | isHere;
             exchange(isHere, places[k], places[i]);
             for (int j = 0; j < n; ++j) exchange(isHere, a[k][j], a[i][j]);
@@ -58,21 +77,14 @@ template <class Rows> struct PivotedInPlace {
     auto operator[](int i) const { return rows[places[i]]; }
     auto bringPivot(int k, int n) const {
         auto largest = magnitude((*this)[k][k] + 0);
-        int pivot = k;
-        for (int i = k + 1; i < n; ++i) {
-            const auto size = magnitude((*this)[i][k] + 0);
-            if (size > largest) {
-                largest = size;
-                pivot = i;
-            }
-        }
-        std::swap(places[k], places[pivot]);
+        std::swap(places[k], places[placeOfPivot(*this, k, n, largest)]);
         return largest;
     }
 };
 
 // Returns which of the matrices are in doubt.
-template <class Real, class Rows> Mask<Real> eliminate(Rows& a, const int n) {
+template <class Real, class Rows, class Size> Mask<Real> eliminate(Rows& a, Size size) {
+    const int n = size.height;
     Mask<Real> inDoubt{};
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < n; ++k) {
@@ -91,8 +103,9 @@ template <class Real, class Rows> Mask<Real> eliminate(Rows& a, const int n) {
 
 // The same for one matrix, each column of which is in its own unit: in small ones beside larger ones, a pivot also has to exceed what
 // rounding leaves of equal columns. In the caller's unit it must not vanish.
-template <class T, class Rows> bool isSingular(Rows& a, int n, const T* units) {
-    eliminate<T>(a, n);
+template <class T, class Rows> bool isSingular(Rows& a, Shape shape, const T* units) {
+    const int n = shape.height;
+    eliminate<T>(a, shape);
     const T largest = *std::max_element(units, units + n);
     bool singular = false;
     for (int k = 0; k < n; ++k) {
@@ -106,9 +119,10 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     template <class Size, class Source, class Pivots, class Destination>
     bool operator()(Size size, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        PivotedRows<Real, Size> a(size);
+        using Rows = PivotedRows<Real, Size>;
+        Rows a(size);
         loadRows(a, src, size);
-        if (any(eliminate<Real>(a, size.height))) return true;
+        if (any(compute<eliminate<Real, Rows, Size>>(a, size))) return true;
         forEachBelow(size.height, [&](int i) {
             const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); };
             for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
@@ -118,11 +132,10 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     }
     template <class Source, class Pivots, class Destination>
     bool carefully(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        const int n = shape.height;
-        const auto width = [=](int) { return n; };
+        const auto width = [=](int) { return shape.width; };
         return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& rows) {
-            PivotedInPlace a(rows, pivotOrder[0].base, n);
-            return inUnits<T>(a, shape, [&](const T* units) { return isSingular(a, n, units); });
+            PivotedInPlace a(rows, pivotOrder[0].base, shape.height);
+            return inUnits<T>(a, shape, [&](const T* units) { return isSingular(a, shape, units); });
         });
     }
 };

@@ -76,6 +76,17 @@ template <class Rows, class Members, class Size> void storeRows(Rows& rows, cons
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
 }
 
+// Calls function(rows, size, more...). Up to order 4 it becomes part of the caller, and the numbers stay in registers. More of them are in
+// memory anyway: there, one piece of machine code serves operands whose elements lie in any way.
+template <auto function, class Rows, class Size, class... More>
+[[gnu::noinline, gnu::flatten]] auto callShared(Rows& rows, Size size, More&... more) {
+    return function(rows, size, more...);
+}
+template <auto function, class Rows, class Size, class... More> auto compute(Rows& rows, Size size, More&... more) {
+    if constexpr (requires { requires Size::width.value <= 4; }) return function(rows, size, more...);
+    else return callShared<function>(rows, size, more...);
+}
+
 // Exchanges them where the mask holds.
 template <class M, class Value> void exchange(const M& where, Value& x, Value& y) {
     const Value old = x;

@@ -28,6 +28,10 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 
     explicit Systems(void* memory) : memory(memory) {}
 
+    template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
+        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); });
+    }
+
     // A shared matrix is read where it lies, and so is that of one system.
     template <int lanes> static bool fits(Shape shape) {
         return lanes > 1 && Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape);
@@ -94,8 +98,7 @@ vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Sc
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         Systems<Solver, T, shared> systems(memory);
-        const auto loadShared = [&](auto size) { Solver::load(size, systems.factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); };
-        if (shared && objects > 1) withKnownOrder(shape, loadShared);
+        if (shared && objects > 1) systems.loadFactors(shape, matrix...);
         return computeMembers<how>(systems, shape, objects, b, x, matrix...);
     };
     const int64_t count = many.objects, elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count;

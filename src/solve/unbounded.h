@@ -7,7 +7,7 @@
 namespace vmkm {
 
 // A number whose exponent has no bounds: nothing overflows, and nothing vanishes. Else it rounds as T does, so that a result that stays in
-// the range of T has the same bits.
+// the range of T has the same bits. Rare and many in a row: its operations stay functions.
 template <class T> struct Unbounded {
     T fraction;  // 0, or from 1/2 to 1 in magnitude
     int64_t exponent;
@@ -20,13 +20,13 @@ template <class T> struct Unbounded {
     }
     explicit operator T() const { return in(0); }
 
-    friend Unbounded operator+(Unbounded x, Unbounded y) {
+    [[gnu::noinline]] friend Unbounded operator+(Unbounded x, Unbounded y) {
         const int64_t unit = std::max(x.exponent, y.exponent);
         return {x.in(unit) + y.in(unit), unit};
     }
     friend Unbounded operator-(Unbounded x) { return {-x.fraction, x.exponent}; }
     friend Unbounded operator-(Unbounded x, Unbounded y) { return x + -y; }
-    friend Unbounded operator*(Unbounded x, Unbounded y) { return {x.fraction * y.fraction, x.exponent + y.exponent}; }
+    [[gnu::noinline]] friend Unbounded operator*(Unbounded x, Unbounded y) { return {x.fraction * y.fraction, x.exponent + y.exponent}; }
     friend Unbounded operator/(Unbounded x, Unbounded y) { return {x.fraction / y.fraction, x.exponent - y.exponent}; }
     friend bool operator>(Unbounded x, Unbounded y) { return (x - y).fraction > 0; }
     friend bool operator==(Unbounded x, Unbounded y) { return (x - y).fraction == 0; }
