@@ -22,8 +22,9 @@ template <class T, Elements elements, bool array, bool shared> constexpr Back ba
     return Back::lastFirst;
 }
 
-template <class T, bool inArray> constexpr Stepping steppingOf(Elements elements) {
-    if (inArray && elements == Elements::strided) return {2, 2};
+// How long sums add up.
+template <class T, bool isLargeInArray> constexpr Stepping steppingOf(Elements elements) {
+    if (isLargeInArray && elements == Elements::strided) return {2, 2};
     if (sizeof(T) == 8 && elements != Elements::adjacent) return {8, 4};
     return {8, 8};
 }
@@ -34,9 +35,9 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
     }
 
     template <class Real, class = Real, class Size, class X, class Rows> static void solve(Size size, X&& x, const Rows& rows) {
-        constexpr bool isKnown = !std::is_same_v<Size, Shape>;
+        constexpr bool isKnown = !std::is_same_v<Size, Shape>, isLargeInArray = array && !isKnown;
         constexpr Back back = backOf<T, elements, array, shared>(isKnown ? int{Size{}.height} : 0);
-        constexpr Stepping by = steppingOf < T, array && !isKnown > (elements);
+        constexpr Stepping by = steppingOf<T, isLargeInArray>(elements);
         const auto n = size.height;
         forEachBelow(n, [&](int i) {
             const auto row = rows[i];

@@ -29,10 +29,11 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
         const auto compute = [&] {
             const auto determinants = plainly(size, source);
+            // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
             T* const first = dst[0].at(0, 0);
-            // All but the last groups are stored whole: those of order 3 take 1.3 times as long one by one.
-            if (dst[Source::lanes - 1].at(0, 0) == first + Source::lanes - 1) storeWhole(first, determinants);
-            else storeRow<1>(&determinants, dst, 0);
+            const std::ptrdiff_t count = dst[Source::lanes - 1].at(0, 0) - first + 1;
+            if (count == Source::lanes) return storeWhole(first, determinants);
+            for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
         };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
         compute();

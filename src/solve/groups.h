@@ -12,11 +12,11 @@ namespace vmkm {
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    // Whether there is room for a group with so many members of any shape.
+    // Whether a buffer has room for copies of so many members of this shape, which has no Square.
     template <int lanes> static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
 };
 
-// Members as their elements are reached fastest. Single matrices take up to 2.4 times as long without.
+// Members in the form in which GCC reaches their elements fastest. Single matrices take up to 2.4 times as long without.
 template <class Size, class Members> const Members& quickToRead(Size, const Members& members) { return members; }
 // One alone has just been stored number by number, which is slow to read in pairs.
 template <class Size, class T, Elements elements> auto quickToRead(Size, const GroupView<T, 1, elements>& one) {

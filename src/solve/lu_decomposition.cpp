@@ -43,24 +43,30 @@ template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
     }
     // Exchanges row k for the first one with the largest element in column k, and returns its magnitude. A NaN counts as the largest in row
     // k, and never elsewhere.
-    Real bringPivot(int k, int n) {
+    Real bringPivot(int k, int n) requires(lanesOf<Real> == 1) {
         auto& a = *this;
         Real largest = magnitude(a[k][k]);
-        if constexpr (lanesOf<Real> == 1) {
-            const int pivot = placeOfPivot(a, k, n, largest);
-            if (pivot == k) return largest;
-            std::swap(places[k], places[pivot]);
-            for (int j = 0; j < n; ++j) std::swap(a[k][j], a[pivot][j]);
-            return largest;
-        }
-        for (int i = k + 1; i < n; ++i) largest = larger(magnitude(a[i][k]), largest);
-        Mask<Real> found = magnitude(a[k][k]) == largest;
+        const int pivot = placeOfPivot(a, k, n, largest);
+        if (pivot == k) return largest;
+        std::swap(places[k], places[pivot]);
+        for (int j = 0; j < n; ++j) std::swap(a[k][j], a[pivot][j]);
+        return largest;
+    }
+    // Each matrix has its own pivot.
+    Real bringPivot(int k, int n) requires(lanesOf<Real> > 1) {
+        auto& a = *this;
+        Real largest = magnitude(a[k][k]);
+        Mask<Real> isLarger[largestInBuffer], later{};
         for (int i = k + 1; i < n; ++i) {
-            const Mask<Real> isHere = (magnitude(a[i][k]) == largest) & !found;
-            if (std::is_same_v<Size, Shape> && !any(isHere)) continue;  // small ones take longer for a branch
-            found = found | isHere;
-            exchange(isHere, places[k], places[i]);
-            for (int j = 0; j < n; ++j) exchange(isHere, a[k][j], a[i][j]);
+            isLarger[i] = magnitude(a[i][k]) > largest;
+            largest = larger(magnitude(a[i][k]), largest);
+        }
+        for (int i = n - 1; i > k; --i) {  // the last row that is larger than all before it
+            const Mask<Real> isPivot = isLarger[i] & !later;
+            later = later | isLarger[i];
+            if (std::is_same_v<Size, Shape> && !any(isPivot)) continue;  // small ones take longer for a branch
+            exchange(isPivot, places[k], places[i]);
+            for (int j = 0; j < n; ++j) exchange(isPivot, a[k][j], a[i][j]);
         }
         return largest;
     }

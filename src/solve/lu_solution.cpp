@@ -21,7 +21,7 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
-    template <int n> static constexpr bool multiplies = shared&& n >= 3;
+    static constexpr bool multiplies(int order) { return shared && order >= 3; }
     template <class Real> using Factors = KnownRows<Real>;  // in the order of the pivots
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
@@ -32,11 +32,11 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             const auto row = [&](int l) { return place(pivotOrder[l], i); };
             loadRow(rows[i], from, row, size.width);
         });
-        if constexpr (!std::is_same_v<Size, Shape>)
-            for (int i = 0; i < size.height && multiplies<Size::height.value>; ++i) rows[i][i] = 1 / rows[i][i];
+        if (std::is_same_v<Size, Shape> || !multiplies(size.height)) return;
+        for (int i = 0; i < size.height; ++i) rows[i][i] = 1 / rows[i][i];
     }
-    template <class Order, class X, class B, class M, class Pivots>
-    static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
+    template <class Height, class X, class B, class M, class Pivots>
+    static void loadRightSides(Height n, X x, const B& b, const M&, const Pivots& pivotOrder) {
         const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
             RealOf<T, B::lanes> value;
@@ -56,7 +56,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             const bool lastFirst = n > 3 && i < n - 1;
             if (lastFirst) x[i] = x[i] - rows[i][n - 1] * x[n - 1];
             for (int j = i + 1; j < n - lastFirst; ++j) x[i] = x[i] - rows[i][j] * x[j];
-            x[i] = multiplies<n> ? x[i] * rows[i][i] : x[i] / rows[i][i];
+            x[i] = multiplies(n) ? x[i] * rows[i][i] : x[i] / rows[i][i];
         }
     }
 

@@ -55,7 +55,8 @@ template <std::size_t length> struct Expansion {
 
     constexpr Additions<length> of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
-        return missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow;
+        if (missing >> (n - 1)) return others;
+        return missing == only(0) ? withoutFirstRow : withLastRow;
     }
 };
 

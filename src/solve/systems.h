@@ -14,9 +14,9 @@ namespace vmkm {
 
 template <class Real> using KnownRows = Buffer<Real, Square<largestKnown>>;
 
-// Returns whether solutions are not finite, and else stores them. What is not finite in any unknown, it is in the
-// first one, from which multiples of all others were subtracted.
-template <class Real, class Members, class Order> bool storeSolutions(Real* x, const Members& to, Order n) {
+// Returns whether solutions are not finite, and else stores them. If any unknown is not finite, so is the first one, from which multiples
+// of all others were subtracted.
+template <class Real, class Members, class Width> bool storeSolutions(Real* x, const Members& to, Width n) {
     const bool inDoubt = any(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max())));
     if (!inDoubt) storeRow(x, to, 0, n);
     return inDoubt;
@@ -84,7 +84,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 // What solvers have in common whose rows stay in their order.
 struct RowsInOrder {
     template <class Real> using Factors = KnownRows<Real>;
-    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
+    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
         loadRow(x, b, 0, n);
     }
     template <class M> static auto rowsOf(const M& matrix) { return inPlace<Elements::strided>(matrix); }
