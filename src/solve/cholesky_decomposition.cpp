@@ -8,7 +8,7 @@ namespace vmkm {
 namespace {
 
 // Returns which of the matrices have a pivot up to `tolerance`.
-template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, const NumberOf<Real>& tolerance) {
+template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, NumberOf<Real> tolerance) {
     const int n = size.height;
     const Real none{}, one = none + 1;
     Mask<Real> failed = one < none;
@@ -48,10 +48,9 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
 
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        using Rows = Buffer<Real, Size>;
-        Rows a(size);
+        Buffer<Real, Size> a(size);
         forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
-        if (any(compute<decompose<by, Real, Rows, Size>>(a, size, leastUsual))) return true;
+        if (any(decompose<by, Real>(a, size, leastUsual))) return true;
         forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
         return false;
     }
