@@ -67,10 +67,10 @@ private:
         const int n = shape.width;
         const Workspace<T> a(n, memory);
         loadRows(a, source, shape);
-        if (n > largestInBuffer) return determinantInUnits<T>(a, n);
+        if (n > largestInBuffer) return determinantInUnits(a, n);
         Buffer<Unbounded<T>, Shape> unbounded(shape);
         for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);
-        return determinantInUnits<T>(unbounded, n);
+        return determinantInUnits(unbounded, n);
     }
 };
 

@@ -57,28 +57,19 @@ template <class Real> Real determinantOf(const Workspace<Real>& a, int n) {
     return product * sign;
 }
 
-// Gives each row and column of a matrix a unit of its own, in which its largest element is from 1/2 to 1, and returns the product of the
-// units. Rows go first, to the upper end of what a number can hold: so nothing vanishes that counts.
-template <class T, class Rows> Unbounded<T> takeUnits(Rows& a, int n) {
-    using Number = std::remove_reference_t<decltype(a[0][0])>;
-    Unbounded<T> product = 1;
-    const auto takeUnit = [&](int exponentOfLargest, const auto& element) {
-        Number largest = 0;
+// The same for one matrix whose numbers may be of any size. Each pivot is the largest element of its row: so that this means something,
+// rows and columns first get units in which their largest elements are from 1/2 to 1.
+template <class T> Unbounded<T> determinantInUnits(Buffer<Unbounded<T>, Shape>& a, int n) {
+    Unbounded<T> determinant = 1;
+    const auto takeUnit = [&](const auto& element) {
+        Unbounded<T> largest = 0;
         for (int i = 0; i < n; ++i) largest = larger(magnitude(element(i)), largest);
         if (largest == 0) return;
-        const int64_t unit = Unbounded<T>(largest).exponent - exponentOfLargest;
-        for (int i = 0; i < n; ++i) element(i) = timesPowerOfTwo(element(i), -unit);
-        product = timesPowerOfTwo(product, unit);
+        for (int i = 0; i < n; ++i) element(i) = timesPowerOfTwo(element(i), -largest.exponent);
+        determinant = timesPowerOfTwo(determinant, largest.exponent);
     };
-    for (int i = 0; i < n; ++i) takeUnit(std::numeric_limits<T>::max_exponent - 1, [&](int j) -> Number& { return a[i][j]; });
-    for (int j = 0; j < n; ++j) takeUnit(0, [&](int i) -> Number& { return a[i][j]; });
-    return product;
-}
-
-// The same for one matrix whose numbers are of any size. Each pivot is the largest element of its row, which means something in such units.
-template <class T, class Rows> Unbounded<T> determinantInUnits(Rows& a, int n) {
-    using Number = std::remove_reference_t<decltype(a[0][0])>;
-    Unbounded<T> determinant = takeUnits<T>(a, n);
+    for (int i = 0; i < n; ++i) takeUnit([&](int j) -> Unbounded<T>& { return a[i][j]; });
+    for (int j = 0; j < n; ++j) takeUnit([&](int i) -> Unbounded<T>& { return a[i][j]; });
     for (int k = 0; k < n; ++k) {
         int pivot = k;
         for (int j = k + 1; j < n; ++j)
@@ -87,11 +78,25 @@ template <class T, class Rows> Unbounded<T> determinantInUnits(Rows& a, int n) {
             determinant = -determinant;
             for (int i = k; i < n; ++i) std::swap(a[i][k], a[i][pivot]);
         }
-        determinant = determinant * Unbounded<T>(a[k][k]);
-        const Number reciprocal = a[k][k] == 0 ? a[k][k] : 1 / a[k][k];  // else a NaN would follow
+        determinant = determinant * a[k][k];
+        const Unbounded<T> reciprocal = a[k][k] == 0 ? a[k][k] : 1 / a[k][k];  // else a NaN would follow
         for (int j = k + 1; j < n; ++j) a[k][j] = a[k][j] * reciprocal;
-        for (int i = k + 1; i < n; ++i) subtractMultiples<Number>(a[i], {a[k]}, {a[i][k]}, k + 1, n);
+        for (int i = k + 1; i < n; ++i)
+            for (int j = k + 1; j < n; ++j) a[i][j] = a[i][j] - a[k][j] * a[i][k];
     }
+    return determinant;
+}
+// Of an order for which there is no room for such numbers: elements that are small beside their row and column may vanish.
+template <class T> Unbounded<T> determinantInUnits(const Workspace<T>& a, int n) {
+    const auto factors = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));  // no order is too large
+    scale(a, n, factors, factors + n);
+    Unbounded<T> determinant = 1;
+    for (int i = 0; i < 2 * n; ++i) determinant = determinant / Unbounded<T>(factors[i]);
+    eliminate<false>(a, n, [&](int k, const auto& found) {
+        if (found[0] != k) determinant = -determinant;
+        determinant = determinant * Unbounded<T>(a[k][k]);
+        return a[k][k] == 0 ? a[k][k] : 1 / a[k][k];
+    });
     return determinant;
 }
 

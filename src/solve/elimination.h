@@ -23,6 +23,21 @@ public:
     Real* operator[](std::ptrdiff_t i) const { return first + i * stride; }
 };
 
+// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Where rows have small elements,
+// columns go first: so these do not vanish.
+template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns) {
+    std::fill_n(ofColumns, n, T{});
+    for (int i = 0; i < n; ++i) {
+        T largest{};
+        for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j]), largest);
+        ofRows[i] = 1 / powerOfTwo(largest);
+        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]) * ofRows[i], ofColumns[j]);
+    }
+    for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
+}
+
 // Each matrix exchanges column k for the one where row k has its largest element from there on. Returns which one that is.
 template <class Real> std::array<int, lanesOf<Real>> exchangeColumns(const Workspace<Real>& a, int k, int n) {
     using T = NumberOf<Real>;

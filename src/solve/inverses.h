@@ -147,21 +147,6 @@ template <class Value, int n> Mask<Value> invertByElimination(SquareOf<Value, n>
 // The number of a column, of each matrix.
 template <class Real> using Columns = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Where rows have small elements,
-// columns go first: so these do not vanish.
-template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns) {
-    std::fill_n(ofColumns, n, T{});
-    for (int i = 0; i < n; ++i) {
-        T largest{};
-        for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j]), largest);
-        ofRows[i] = 1 / powerOfTwo(largest);
-        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]) * ofRows[i], ofColumns[j]);
-    }
-    for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
-}
-
 // Of any order. `largest` is the largest element. Row k of what comes out of matrix l belongs to columns[k][l].
 template <class Real> Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, Columns<Real>* columns) {
     Pivots<Real> pivots(n, largest);

@@ -95,10 +95,12 @@ template <class M, class Value> void exchange(const M& where, Value& x, Value& y
 }
 
 template <class Real, class Rows> Real largestElement(Rows& rows, int height, int width) {
-    Real largest{};
+    Real largest[4] = {};  // of every fourth column: one after the other would wait
     for (int i = 0; i < height; ++i)
-        for (int j = 0; j < width; ++j) largest = larger(magnitude(Real(rows[i][j])), largest);
-    return largest;
+        inBlocks<4>(width, [&]<int columns>(std::ptrdiff_t j) {
+            for (int c = 0; c < columns; ++c) largest[c] = larger(magnitude(Real(rows[i][j + c])), largest[c]);
+        });
+    return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
 }
 
 // Subtracts multiples of other rows from a row, one after the other, from column j on. Of single matrices with adjacent elements, as many

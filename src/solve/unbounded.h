@@ -1,7 +1,6 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
-#include <concepts>
 #include <cstdint>
 
 namespace vmkm {
@@ -39,7 +38,5 @@ private:
     // How many times the unit 2^exponent it is.
     T in(int64_t unit) const { return std::ldexp(fraction, static_cast<int>(std::clamp<int64_t>(exponent - unit, -9999, 9999))); }
 };
-
-template <std::floating_point T> T timesPowerOfTwo(T x, int64_t exponent) { return std::ldexp(x, static_cast<int>(exponent)); }
 
 }  // namespace vmkm
