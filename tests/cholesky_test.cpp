@@ -7,6 +7,7 @@
 
 #include "core.h"
 #include "objects.h"
+#include "sums.h"
 
 namespace {
 
@@ -32,26 +33,6 @@ template <class T, As as, Kind kind> void makePositiveDefinite(Objects<T, as, ki
         for (int i = 0; i < a.rows; ++i)
             for (int j = i + 1; j < a.columns; ++j) std::get<0>(a.args())[i * a.columns + j] = nullptr;
     a.remember();
-}
-
-// `start` less all terms: whole steps of them from `partials` numbers in turn, of which the first begins with `start`; then the rest.
-template <class T> T less(T start, const std::vector<T>& terms, size_t step, size_t partials) {
-    size_t next = 0;
-    if (terms.size() >= step) {
-        std::vector<T> partial(partials);
-        partial[0] = start;
-        for (; next < terms.size() / step * step; ++next) partial[next % partials] -= terms[next];
-        while (partial.size() > 16 / sizeof(T)) {  // registers, then what is in them
-            std::vector<T> sums;
-            const size_t lanes = 16 / sizeof(T);
-            for (size_t r = 0; r < partial.size(); r += 2 * lanes)
-                for (size_t l = 0; l < lanes; ++l) sums.push_back(partial[r + l] + partial[r + lanes + l]);
-            partial = sums;
-        }
-        start = partial.size() == 4 ? (partial[0] + partial[2]) + (partial[1] + partial[3]) : partial[0] + partial[1];
-    }
-    for (; next < terms.size(); ++next) start -= terms[next];
-    return start;
 }
 
 // ---- Decomposition
@@ -116,15 +97,15 @@ template <class T, class L, class B> std::vector<T> solution(Order order, const 
     std::vector<T> x(n);
     for (int i = 0; i < n; ++i) {
         std::vector<T> terms;
-        for (int j = 0; j < i; ++j) terms.push_back(l(m, i, j) * x[j]);
-        x[i] = less(b(k, 0, i), terms, order.step, order.partials) * l(m, i, i);
+        for (int j = 0; j < i; ++j) terms.push_back(-(l(m, i, j) * x[j]));
+        x[i] = inSteps(order.step, order.partials, terms, b(k, 0, i)) * l(m, i, i);
     }
     for (int i = n - 1; i >= 0; --i) {
         std::vector<T> terms;
-        for (int j = i + 1; j < n; ++j) terms.push_back(l(m, j, i) * x[j]);
+        for (int j = i + 1; j < n; ++j) terms.push_back(-(l(m, j, i) * x[j]));
         if (order.back == Back::descending) std::reverse(terms.begin(), terms.end());
         if (order.back == Back::lastFirst && !terms.empty()) std::rotate(terms.begin(), terms.end() - 1, terms.end());
-        x[i] = less(x[i], terms, order.step, order.partials) * l(m, i, i);
+        x[i] = inSteps(order.step, order.partials, terms, x[i]) * l(m, i, i);
     }
     return x;
 }

@@ -3,15 +3,18 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cfenv>
 #include <cmath>
 #include <limits>
 #include <memory>
 #include <random>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -279,6 +282,52 @@ TEST(Determinant, KeepsTheCallersFlags) {
     });
 }
 
+// The determinant of one matrix, and the sum of the magnitudes of its terms: over the ways to take an element of each of the first rows,
+// from a set of columns.
+template <class Objects> std::pair<long double, long double> termsOf(const Objects& a, int k) {
+    const int n = a.rows;
+    std::vector<long double> sums(1 << n), sizes(1 << n);
+    sums[0] = sizes[0] = 1;
+    for (unsigned columns = 0; columns + 1 < sums.size(); ++columns)
+        for (int j = 0; j < n; ++j) {
+            if (columns >> j & 1) continue;
+            const long double element = a(k, std::popcount(columns), j);
+            sums[columns | 1 << j] += (std::popcount(columns >> j) % 2 ? -element : element) * sums[columns];
+            sizes[columns | 1 << j] += std::abs(element) * sizes[columns];
+        }
+    return {sums.back(), sizes.back()};
+}
+
+// Of matrices with many zeros and with elements of any size, the smallest included.
+TEST(Determinant, IsRightWhateverTheSizesOfTheElements) {
+    everywhere([]<class T, As as>() {
+        using Limits = std::numeric_limits<T>;
+        std::minstd_rand random;
+        for (int n = 1; n <= 8; ++n) {
+            Objects<T, as, Kind::matrices> src(n, n, 1000);
+            fill(src, [&](int, int, int) {
+                const int exponent =
+                    Limits::min_exponent - Limits::digits + random() % (Limits::max_exponent - Limits::min_exponent + Limits::digits);
+                return random() % 5 < 2 ? 0 : std::ldexp(T(random() % 2000) / 1000 - 1, exponent);
+            });
+            std::vector<T> dst(src.count);
+            ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), src.count), vmkmOk);
+            for (int k = 0; k < src.count; ++k) {
+                const auto [expected, size] = termsOf(src, k);
+                if (std::abs(expected) > Limits::max()) continue;
+                EXPECT_FALSE(std::isnan(dst[k])) << n << ' ' << k;
+                if (n <= 6) {
+                    EXPECT_LE(std::abs(dst[k] - expected), size * n * Limits::epsilon() + Limits::denorm_min()) << n << ' ' << k;
+                }
+            }
+        }
+    });
+    const float small[] = {2.087e-40f, 0, 3.215e37f, 0, 2.108e-40f, -0.4062f, 0, 5.549e37f, 0};
+    float scratch[12], determinant;
+    EXPECT_EQ(vmkmDet_m_32f(small, 12, 4, 3, scratch, &determinant), vmkmOk);
+    EXPECT_NEAR(determinant, 0.0047041, 1e-7);
+}
+
 // Of small integers, up to order 6, even if their units are far apart.
 TEST(Determinant, OfIntegersIsExact) {
     everywhere([]<class T, As as>() {
@@ -367,6 +416,27 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
                 for (int e = 0; k % 4 && e < n * n; ++e) ASSERT_EQ(others(k, e / n, e % n), dst(k, e / n, e % n)) << n << ' ' << k;
         }
     });
+}
+
+// The determinants of these matrices may be small beside their terms: those that lose too many digits are found out.
+TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
+    const auto test = []<class T>(T) {
+        for (int n : {3, 4}) {
+            Objects<T, As::standard, Kind::matrices> src(n, n, 20000), dst(n, n, src.count);
+            std::minstd_rand random(7);
+            fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 100000); });
+            fill(dst, [](int, int, int) { return T(0); });
+            call(invertMa.get<T, As::standard>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+            for (int k = 0; k < src.count; ++k) {
+                const bool isSingular = dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0;
+                if (!isSingular) {
+                    EXPECT_LT(residual(src, k, dst, k), 1500 * std::numeric_limits<T>::epsilon()) << n << ' ' << k;
+                }
+            }
+        }
+    };
+    test(1.0f);
+    test(1.0);
 }
 
 TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
@@ -460,37 +530,20 @@ TEST(Inverse, StaysOnItsThreadUpToItsLimit) {
     });
 }
 
-// With everything wrong at first, then one fault after the other mended.
 TEST(Inverse, ReportsTheFirstFault) {
     everywhere([]<class T, As as>() {
-        const auto expectInOrder = [](auto& src, bool array, bool strides, bool offsets, const auto& callWith) {
-            T scratch[2] = {};
-            src.set(0, 0, 0, 1);
-            src.objStride = src.rowStride = src.elemStride = 2, src.offset = -8;
-            EXPECT_EQ(callWith(nullptr, 0, 0), vmkmErrNullPointer);
-            if (array) {
-                EXPECT_EQ(callWith(scratch, 0, 0), vmkmErrCountNotPositive);
-            }
-            EXPECT_EQ(callWith(scratch, 0, 1), vmkmErrSizeNotPositive);
-            if (strides) {
-                EXPECT_EQ(callWith(scratch, 1, 1), vmkmErrBadStride);
-            }
-            src.objStride = src.rowStride = src.elemStride = 8;
-            if (offsets) {
-                EXPECT_EQ(callWith(scratch, 1, 1), vmkmErrBadOffset);
-            }
-            src.offset = 0;
-            EXPECT_EQ(callWith(scratch, 1, 1), vmkmOk);
-        };
         Objects<T, as, Kind::matrices> many(1, 1, 1);
         Objects<T, as, Kind::matrix> one(1, 1, 1);
-        const auto ofMany = [&](const auto& callWith) { expectInOrder(many, true, true, as != As::standard, callWith); };
-        const auto ofOne = [&](const auto& callWith) { expectInOrder(one, false, as != As::perElement, as == As::perElement, callWith); };
-        T dst[1];
-        ofMany([&](T* scratch, int n, int count) { return call(detMa.get<T, as>(), many, n, scratch, dst, count); });
-        ofMany([&](T* scratch, int n, int count) { return call(invertMa.get<T, as>(), many, scratch, many, n, count); });
-        ofOne([&](T* scratch, int n, int) { return call(detM.get<T, as>(), one, n, scratch, dst); });
-        ofOne([&](T* scratch, int n, int) { return call(invertM.get<T, as>(), one, scratch, one, n); });
+        T room[2], dst[1];
+        const auto at = [&](bool given) { return given ? room : nullptr; };
+        const auto ofMany = [&](const auto& callWith) { expectFaultsInOrder(true, true, as != As::standard, callWith, many); };
+        const auto ofOne = [&](const auto& callWith) {
+            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, one);
+        };
+        ofMany([&](bool given, int n, int count) { return call(detMa.get<T, as>(), many, n, at(given), dst, count); });
+        ofMany([&](bool given, int n, int count) { return call(invertMa.get<T, as>(), many, at(given), many, n, count); });
+        ofOne([&](bool given, int n, int) { return call(detM.get<T, as>(), one, n, at(given), dst); });
+        ofOne([&](bool given, int n, int) { return call(invertM.get<T, as>(), one, at(given), one, n); });
     });
 }
 

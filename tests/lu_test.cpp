@@ -7,7 +7,9 @@
 #include <utility>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
+#include "sums.h"
 
 namespace {
 
@@ -117,27 +119,32 @@ TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
     });
 }
 
+// The last pivot is the square of `small`, in the units of its column: alone, and among regular matrices.
+TEST(LUDecomp, RefusesAPivotThatVanishes) {
+    everywhere([]<class T, As as>() {
+        const T small = single<T> ? 1e-23 : 1e-170, larger = single<T> ? 1e-21 : 1e-155;
+        for (const auto& [u, status] : {std::pair{small, vmkmErrSingularMatrix}, {larger, vmkmOk}})
+            for (int count : {1, 9}) {
+                Objects<T, as, Kind::matrices> src(3, 3, count), dst(3, 3, count);
+                setRows(src, count / 2, Rows<T>{{2, 1, u}, {1, 3, u}, {u, u, 0}});
+                Order order(3 * count);
+                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, 3, count), status) << count;
+                if (status == vmkmOk) {
+                    EXPECT_NE(dst(count / 2, 2, 2), 0);
+                }
+            }
+    });
+}
+
 // ---- Solution
 
 struct Sums {  // in steps of so many products to so many partial sums, from a column on that is a multiple of `boundary`
     size_t step, partials, boundary = 1;
 
     template <class T> T operator()(int first, const std::vector<T>& terms) const {
-        size_t next = 0;
-        T sum = 0;
-        const size_t head = (boundary - first % boundary) % boundary;
-        if (terms.size() >= head + step) {
-            for (; next < head; ++next) sum += terms[next];
-            std::vector<T> p(partials);
-            p[0] = sum;
-            for (size_t t = 0; next + step <= terms.size() || t % step; ++t) p[t % partials] += terms[next++];
-            if (partials == 2) sum = p[0] + p[1];
-            if (partials == 4) sum = (p[0] + p[2]) + (p[1] + p[3]);
-            if (partials == 8 && single<T>) sum = ((p[0] + p[4]) + (p[2] + p[6])) + ((p[1] + p[5]) + (p[3] + p[7]));
-            if (partials == 8 && !single<T>) sum = ((p[0] + p[2]) + (p[4] + p[6])) + ((p[1] + p[3]) + (p[5] + p[7]));
-        }
-        for (; next < terms.size(); ++next) sum += terms[next];
-        return sum;
+        const size_t before = std::min((boundary - first % boundary) % boundary, terms.size());
+        const auto begin = terms.begin() + before;
+        return inSteps(step, partials, std::vector<T>(begin, terms.end()), std::accumulate(terms.begin(), begin, T(0)));
     }
 };
 template <class T, As as> Sums sumsOf(bool array, bool adjacent) {
@@ -302,50 +309,36 @@ TEST(LU, StaysOnItsThreadUpToItsLimit) {
     });
 }
 
-// With everything wrong at first, then one fault after the other mended.
-template <class Call, class... Operands>
-void expectFaultsInOrder(bool array, bool strides, bool offsets, const Call& callWith, Operands&... operands) {
-    int32_t order[1] = {};
-    ((operands.objStride = operands.rowStride = operands.elemStride = 2, operands.offset = -8), ...);
-    EXPECT_EQ(callWith(nullptr, 0, 0), vmkmErrNullPointer);
-    if (array) {
-        EXPECT_EQ(callWith(order, 0, 0), vmkmErrCountNotPositive);
-    }
-    EXPECT_EQ(callWith(order, 0, 1), vmkmErrSizeNotPositive);
-    // Each operand alone, the others being right.
-    const auto badAlone = [&](auto& operand, vmkmStatusCode status, int32_t stride, int32_t offset) {
-        ((operands.objStride = operands.rowStride = operands.elemStride = 8, operands.offset = 0), ...);
-        operand.objStride = operand.rowStride = operand.elemStride = stride, operand.offset = offset;
-        EXPECT_EQ(callWith(order, 1, 1), status);
-    };
-    if (strides) (badAlone(operands, vmkmErrBadStride, 2, -8), ...);
-    if (offsets) (badAlone(operands, vmkmErrBadOffset, 8, -8), ...);
-}
-
 TEST(LU, ReportsTheFirstFault) {
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> matrices(1, 1, 1), factors(1, 1, 1);
         Objects<T, as, Kind::vectors> vectors(1, 1, 1), solutions(1, 1, 1);
         Objects<T, as, Kind::matrix> matrix(1, 1, 1), factorsOfOne(1, 1, 1);
         Objects<T, as, Kind::vector> vector(1, 1, 1), solution(1, 1, 1);
-        constexpr bool offsets = as != As::standard, offset = as == As::perElement;
-        expectFaultsInOrder(
-            true, true, offsets, [&](int32_t* p, int n, int count) { return call(decompMa.get<T, as>(), matrices, p, factors, n, count); },
-            matrices, factors);
-        expectFaultsInOrder(
-            true, true, offsets,
-            [&](int32_t* p, int n, int count) { return call(solveMava.get<T, as>(), matrices, p, vectors, solutions, n, count); }, matrices,
-            vectors, solutions);
-        expectFaultsInOrder(
-            true, true, offsets,
-            [&](int32_t* p, int n, int count) { return call(solveMva.get<T, as>(), matrix, p, vectors, solutions, n, count); }, vectors,
-            solutions);
-        expectFaultsInOrder(
-            false, !offset, offset, [&](int32_t* p, int n, int) { return call(decompM.get<T, as>(), matrix, p, factorsOfOne, n); }, matrix,
-            factorsOfOne);
-        expectFaultsInOrder(
-            false, !offset, offset, [&](int32_t* p, int n, int) { return call(solveMv.get<T, as>(), matrix, p, vector, solution, n); },
-            matrix, vector, solution);
+        int32_t order[1] = {};
+        const auto at = [&](bool given) { return given ? order : nullptr; };
+        const auto ofArrays = [](const auto& callWith, auto&... operands) {
+            expectFaultsInOrder(true, true, as != As::standard, callWith, operands...);
+        };
+        const auto ofOne = [](const auto& callWith, auto&... operands) {
+            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, operands...);
+        };
+        const auto decomposeAll = [&](bool given, int n, int count) {
+            return call(decompMa.get<T, as>(), matrices, at(given), factors, n, count);
+        };
+        const auto solveEach = [&](bool given, int n, int count) {
+            return call(solveMava.get<T, as>(), matrices, at(given), vectors, solutions, n, count);
+        };
+        const auto solveShared = [&](bool given, int n, int count) {
+            return call(solveMva.get<T, as>(), matrix, at(given), vectors, solutions, n, count);
+        };
+        const auto decompose = [&](bool given, int n, int) { return call(decompM.get<T, as>(), matrix, at(given), factorsOfOne, n); };
+        const auto solveOne = [&](bool given, int n, int) { return call(solveMv.get<T, as>(), matrix, at(given), vector, solution, n); };
+        ofArrays(decomposeAll, matrices, factors);
+        ofArrays(solveEach, matrices, vectors, solutions);
+        ofArrays(solveShared, vectors, solutions);
+        ofOne(decompose, matrix, factorsOfOne);
+        ofOne(solveOne, matrix, vector, solution);
     });
 }
 

@@ -118,33 +118,4 @@ template <class T, class Use, class... Operands> auto withElements(const Use& us
     else return use.template operator()<Elements::strided>();
 }
 
-// The rows of a matrix where they lie: row[j] reads and writes an element.
-template <class T> struct Place {
-    T* address;
-
-    operator T() const { return load(address); }
-    void operator=(T value) const { store(address, value); }
-};
-template <class T> struct AdjacentRow {
-    T* first;
-
-    Place<T> operator[](std::ptrdiff_t j) const { return {first + j}; }
-};
-template <class M> struct RowApart {
-    M matrix;
-    std::ptrdiff_t i;
-
-    auto operator[](std::ptrdiff_t j) const { return Place<std::remove_pointer_t<decltype(matrix.at(i, j))>>{matrix.at(i, j)}; }
-};
-template <Elements elements, class M> auto rowInPlace(const M& matrix, std::ptrdiff_t i) {
-    if constexpr (elements == Elements::adjacent) return AdjacentRow<std::remove_pointer_t<decltype(matrix.at(i, 0))>>{matrix.at(i, 0)};
-    else return RowApart<M>{matrix, i};
-}
-
-template <Elements elements, class M> struct RowsInPlace {
-    M matrix;
-
-    auto operator[](std::ptrdiff_t i) const { return rowInPlace<elements>(matrix, i); }
-};
-
 }  // namespace vmkm

@@ -1,4 +1,5 @@
 #include "arithmetic/steps.h"
+#include "solve/careful.h"
 #include "solve/groups.h"
 
 // The Cholesky factor L of A = L L^T, in the lower triangle of a matrix: the reciprocals of L's diagonal elements stand on the diagonal,
@@ -7,7 +8,8 @@ namespace vmkm {
 namespace {
 
 // Returns which of the matrices have a pivot up to `tolerance`.
-template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, const int n, NumberOf<Real> tolerance) {
+template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, NumberOf<Real> tolerance) {
+    const int n = size.height;
     const Real none{}, one = none + 1;
     Mask<Real> failed = one < none;
 #pragma GCC unroll 6
@@ -28,35 +30,34 @@ template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, con
 }
 
 // Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
-template <Stepping by, class T, class Rows> bool failsInUnits(const Rows& a, int n) {
+template <Stepping by, class T, class Rows> bool failsInUnits(const Rows& a, Shape shape) {
+    const int n = shape.height;
     T largest = 0;
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
-    const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1, reciprocal = 1 / unit;
-    const auto scale = [&](T ofDiagonal, T below) {
-        for (int i = 0; i < n && unit != 1; ++i)
-            for (int j = 0; j <= i; ++j) a[i][j] = a[i][j] * (i == j ? ofDiagonal : below);
-    };
-    scale(reciprocal, reciprocal), scale(reciprocal, reciprocal);  // in two steps: the square may be out of range
-    const bool failed = decompose<by, T>(a, n, 0);
-    scale(reciprocal, unit);
+    const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j <= i; ++j) a[i][j] = a[i][j] / unit / unit;  // the square may be out of range
+    const bool failed = decompose<by, T>(a, shape, 0);
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j <= i; ++j) a[i][j] = i == j ? a[i][j] / unit : a[i][j] * unit;
     return failed;
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
     static constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
 
-    template <class Order, class Source, class Destination> bool operator()(Order n, const Source& src, const Destination& dst) const {
+    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        Buffer<Real, Order> a(n, n);
-        loadMatrices(a, src, n, ToDiagonal{});
-        const bool inDoubt = any(decompose<by, Real>(a, n, leastUsual));
-        if (!inDoubt) storeMatrices(a, dst, n, ToDiagonal{});
-        return inDoubt;
+        Buffer<Real, Size> a(size);
+        forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
+        if (any(decompose<by, Real>(a, size, leastUsual))) return true;
+        forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
+        return false;
     }
-    template <class Source, class Destination> bool alone(int n, const Source& src, const Destination& dst) const {
-        return failsInCopy<Source::elements>(src[0], dst[0], n, ToDiagonal{}, [&](const auto& a, bool carefully) {
-            return carefully ? failsInUnits<by, T>(a, n) : decompose<by, T>(a, n, leastUsual);
-        });
+    template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
+        const auto toDiagonal = [](int i) { return i + 1; };
+        return failsInCopy<Source::elements>(src[0], dst[0], shape, toDiagonal,
+                                             [&](const auto& a) { return failsInUnits<by, T>(a, shape); });
     }
 };
 
@@ -69,7 +70,7 @@ template <class X> struct CholeskyDecomp {
         if (const auto failure = UsualChecks::failure({shape, many}, src, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
-            return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape.order, objects, views...);
+            return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, objects, views...);
         };
         const int64_t n = shape.order, elements = n * n * many.objects;
         return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),

@@ -13,25 +13,32 @@ template <class Index> constexpr Index termOf(Back back, int n, int i, Index t) 
     return i + 1 + t;
 }
 
-// By order, and by how a call reaches the elements.
+// By how a call reaches the elements, and by the order if that is from 3 to 6: any other counts as 0.
 template <class T, Elements elements, bool array, bool shared> constexpr Back backOf(int order) {
-    if (!isKnown(order)) return elements == Elements::adjacent ? Back::ascending : Back::descending;
+    if (order < 3) return elements == Elements::adjacent ? Back::ascending : Back::descending;
     if (order == 3) return Back::ascending;
     if (order < 6 && !array && sizeof(T) == 4 && elements == Elements::adjacent) return Back::ascending;
     if (order == 6 && array && !shared && sizeof(T) == 8 && elements == Elements::perElement) return Back::descending;
     return Back::lastFirst;
 }
 
+// How long sums add up.
+template <class T, bool isLargeInArray> constexpr Stepping steppingOf(Elements elements) {
+    if (isLargeInArray && elements == Elements::strided) return {2, 2};
+    if (sizeof(T) == 8 && elements != Elements::adjacent) return {8, 4};
+    return {8, 8};
+}
+
 template <class T, Elements elements, bool array, bool shared> struct CholeskySolver : RowsInOrder {
-    template <class Order, class Rows, class M> static void load(Order n, Rows& rows, const M& from) {
-        loadMatrices(rows, from, n, ToDiagonal{});
+    template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
+        forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, next(i)); });
     }
 
-    template <class Real, class, class Order, class X, class Rows> static void solve(Order n, X&& x, Rows&& rows) {
-        constexpr bool inPairs = array && elements == Elements::strided && std::is_same_v<Order, int>;
-        constexpr Stepping by = inPairs                                            ? Stepping{2, 2}
-                                : sizeof(T) == 8 && elements != Elements::adjacent ? Stepping{8, 4}
-                                                                                   : Stepping{8, 8};
+    template <class Real, class = Real, class Size, class X, class Rows> static void solve(Size size, X&& x, const Rows& rows) {
+        constexpr bool isKnown = !std::is_same_v<Size, Shape>, isLargeInArray = array && !isKnown;
+        constexpr Back back = backOf<T, elements, array, shared>(isKnown ? int{Size{}.height} : 0);
+        constexpr Stepping by = steppingOf<T, isLargeInArray>(elements);
+        const auto n = size.height;
         forEachBelow(n, [&](int i) {
             const auto row = rows[i];
             x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
@@ -39,7 +46,7 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         forEachBelow(n, [&](int done) {
             const int i = n - 1 - done;
             const auto term = [&](std::ptrdiff_t t) {
-                const auto j = termOf(backOf<T, elements, array, shared>(Order{}), n, i, t);
+                const auto j = termOf(back, n, i, t);
                 return -(Real(rows[j][i]) * Real(x[j]));
             };
             x[i] = sumFrom<by, Real>(x[i], done, term) * Real(rows[i][i]);
@@ -61,7 +68,7 @@ template <class A, class X> struct CholeskyBackSubst {
         if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
         const Length length{shape.order};
         const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
-        return solveSystems<CholeskySolver, A, X, T>(shape.order, many, limit, {}, src2.view(length), dst.view(length), src.view(shape));
+        return solveSystems<CholeskySolver, A, X, T>(shape, many, limit, {}, src2.view(length), dst.view(length), src.view(shape));
     }
 };
 

@@ -1,51 +1,15 @@
 #include <xmmintrin.h>
 
-#include "solve/elimination.h"
+#include "solve/determinants.h"
 #include "solve/groups.h"
-#include "solve/minors.h"
 
 namespace vmkm {
 namespace {
 
-// Determinants of orders 3 to 6. `a` holds the columns as rows: the minors of its first columns, those on the first rows of the matrices,
-// lead to the determinant. Of order 4 there are two orders of additions.
-template <bool strided, class Value, int n> Value determinant(const SquareOf<Value, n>& a) {
-    const auto on01 = minorsOnColumns<0, 1>(a);
-    constexpr unsigned all = only(n) - 1;
-    if constexpr (n == 3) {
-        return expanded<2, Expansion("2-1+0")>(a, on01).on[all];
-    } else if constexpr (n == 4) {
-        constexpr auto three = strided ? Expansion("2-1+0", "2-1+0", "0-1+2") : Expansion("0-1+2", "0-1+2");
-        return expanded<3, Expansion("1-0-2+3")>(a, expanded<2, three>(a, on01)).on[all];
-    } else {
-        const auto on0123 = expanded<3, Expansion("1-0-2+3", "3-0+1-2")>(a, expanded<2, Expansion("0-1+2", "2+0-1")>(a, on01));
-        if constexpr (n == 5) return expanded<4, Expansion("0-3-1+2+4")>(a, on0123).on[all];
-        else return expanded<5, Expansion("-0-4+1-2+3+5")>(a, expanded<4, Expansion("0-1+2-3+4", "4+0-1+2-3")>(a, on0123)).on[all];
-    }
-}
-template <bool strided, class Value> Value determinant(const SquareOf<Value, 1>& a) { return a.all[0]; }
-// By elimination: a determinant is not 0 unless the matrix is singular.
-template <bool strided, class Value> Value determinant(const SquareOf<Value, 2>& columns) {
-    const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
-    const auto row = [&](int i, int j) { return choose(exchanged, columns[j][1 - i], columns[j][i]); };
-    const Value pivot = row(0, 0), multiple = choose(pivot == Value{}, row(1, 0), row(1, 0) / pivot),
-                last = row(1, 1) - row(0, 1) * multiple;
-    return choose(exchanged, -last, last) * pivot;
-}
-
-template <int n, class Source> auto determinantsOf(const Source& source) {
-    SquareOf<RealOf<typename Source::Element, Source::lanes>, n> a, columns;
-    loadSquares(a, source);
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-    constexpr bool strided = n == 4 && Source::elements == Elements::strided;
-    return determinant<strided>(columns);
-}
-
-// Whether nothing overflows, and no digit vanishes in a number that is too small, while `compute` stores its results. The processor takes
-// note of it.
+// Whether nothing overflows, no digit vanishes in a number that is too small, and no pivot is 0, while `compute` stores its results. The
+// processor takes note of it.
 template <class Compute> bool staysInRange(const Compute& compute) {
-    constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW;
+    constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
     const unsigned before = _mm_getcsr();
     if (before & lost) _mm_setcsr(before & ~lost);
     asm volatile("" ::: "memory");
@@ -59,59 +23,54 @@ template <class Compute> bool staysInRange(const Compute& compute) {
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     void* memory;
 
-    // Orders up to 6 are sums. Whether those of groups stay in range is up to the caller, who asks for many at once: it takes longer than a
-    // small determinant.
-    template <int n, class Source, class Destination> bool operator()(Constant<n>, const Source& source, const Destination& dst) const {
+    explicit Determinants(void* memory) : memory(memory) {}
+
+    // Whether groups stay in range is up to the caller, who asks for many at once: it takes longer than a small determinant.
+    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
         const auto compute = [&] {
-            const auto sums = determinantsOf<n>(source);
-            storeRow<1>(&sums, dst, 0);
+            const auto determinants = plainly(size, source);
+            // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
+            T* const first = dst[0].at(0, 0);
+            const std::ptrdiff_t count = dst[Source::lanes - 1].at(0, 0) - first + 1;
+            if (count == Source::lanes) return storeWhole(first, determinants);
+            for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
         };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
-        else return compute(), false;
+        compute();
+        return false;
     }
-    template <class Source, class Destination> bool operator()(int n, const Source& source, const Destination& dst) const {
-        return eliminate(n, false, source, dst);
-    }
-    template <class Source, class Destination> bool alone(int n, const Source& source, const Destination& dst) const {
-        const bool isDone = n <= largestKnown ? sumScaled(n, source, dst) : n <= largestInBuffer && !eliminate(n, false, source, dst);
-        if (!isDone) eliminate(n, true, source, dst);
+    template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
+        Unbounded<T> determinant;
+        const auto bySum = [&]<int n>(Square<n>) {
+            SquareOf<T, n> a;
+            loadSquares(a, source);
+            determinant = determinantOf<Unbounded<T>, Source::elements == Elements::strided>(a);
+        };
+        if (!withKnownOrder(shape, bySum)) determinant = byElimination(shape, source);
+        store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
     }
 
 private:
-    // Scaled, which only a single matrix can be, it is right for any.
-    template <class Source, class Destination> bool eliminate(int n, bool scaled, const Source& source, const Destination& dst) const {
+    template <int n, class Source> static auto plainly(Square<n>, const Source& source) {
         using Real = RealOf<T, Source::lanes>;
-        Buffer<Real, int> buffer(n, n);
-        const Elimination<Real> a(buffer, n, memory);
-        loadMatrices(a, source, n, n);
-        UnboundedProduct<Real> determinants;
-        if (scaled) {
-            const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-            Elimination<Real>::scale(a, scales, scales + n);
-            for (int i = 0; i < 2 * n; ++i) determinants.multiplyPowerOfTwo(1 / scales[i]);
-        }
-        const auto pivots = Elimination<Real>::multiply(determinants, a);
-        const bool inDoubt = !scaled && any(pivots.areExtreme());
-        for (int l = 0; l < Source::lanes && !inDoubt; ++l) store(dst[l].at(0, 0), determinants.of(l));
-        return inDoubt;
+        SquareOf<Real, n> a;
+        loadSquares(a, source);
+        return determinantOf<Real, Source::elements == Elements::strided>(a);
     }
-    // The sum of a scaled matrix stays exact if the terms are. Returns whether it stays in range.
-    template <class Source, class Destination> bool sumScaled(int n, const Source& source, const Destination& dst) const {
-        constexpr Elements elements = Source::elements == Elements::strided ? Elements::strided : Elements::adjacent;
-        Buffer<T, int> copy(n, n);
-        const Elimination<T> a(copy, n);
-        T scales[2 * largestKnown], sum = 0;
-        loadMatrices(a, source, n, n);
-        Elimination<T>::scale(a, scales, scales + n);
-        const StandardView<const T> scaled{a[0], 0, (a[1] - a[0]) * std::ptrdiff_t{sizeof(T)}, sizeof(T)};
-        const auto known = [&]<int order>(Constant<order>) { sum = determinantsOf<order>(groupView<elements>(scaled, 0, Group<1>{})); };
-        if (!staysInRange([&] { withConstant<1, largestKnown>(n, known); })) return false;
-        UnboundedProduct<T> determinant;
-        determinant.multiply(sum);
-        for (int i = 0; i < 2 * n; ++i) determinant.multiplyPowerOfTwo(1 / scales[i]);
-        store(dst[0].at(0, 0), determinant.of(0));
-        return true;
+    template <class Source> auto plainly(Shape shape, const Source& source) const {
+        const Workspace<RealOf<T, Source::lanes>> a(shape.width, memory);
+        loadRows(a, source, shape);
+        return determinantOf(a, shape.width);
+    }
+    template <class Source> Unbounded<T> byElimination(Shape shape, const Source& source) const {
+        const int n = shape.width;
+        const Workspace<T> a(n, memory);
+        loadRows(a, source, shape);
+        if (n > largestInBuffer) return determinantInUnits(a, n);
+        Buffer<Unbounded<T>, Shape> unbounded(shape);
+        for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);
+        return determinantInUnits(unbounded, n);
     }
 };
 
@@ -122,12 +81,10 @@ template <class X> struct Determinant {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
                                          CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
-        const int order = shape.order;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
-            const Determinants<T> determinants{{}, memory};
-            if (order > largestKnown) return computeMembers<how>(determinants, order, objects, source, results);
+            const Determinants<T> determinants(memory);
             const auto compute = [&](std::ptrdiff_t first, auto count) {
-                computeMembers<how>(determinants, order, count, source.from(first), results.from(first));
+                computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
             };
             constexpr int32_t atOnce = 256;
             for (int32_t first = 0; first < objects; first += atOnce) {
@@ -137,7 +94,7 @@ template <class X> struct Determinant {
             }
             return vmkmOk;
         };
-        const int64_t n = order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
+        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
         return forMembers<T>(many, {n * many.objects, {limit}, nanoseconds * many.objects, independent},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }

@@ -1,72 +1,89 @@
-#include "solve/elimination.h"
 #include "solve/groups.h"
-#include "solve/small_inverses.h"
+#include "solve/inverses.h"
 
 namespace vmkm {
 namespace {
 
-// Scaled, which only a single matrix can be, it is right for any.
-template <class T, class Source, class Destination>
-bool failsByElimination(int n, bool scaled, void* memory, const Source& source, const Destination& destination) {
-    using Real = RealOf<T, Source::lanes>;
-    Buffer<Real, int> buffer(n, n);
-    const Elimination<Real> a(buffer, n, memory);
-    const auto columns = static_cast<int(*)[lanesOf<Real>]>(__builtin_alloca(n * sizeof(int[lanesOf<Real>])));
-    const auto scales = static_cast<Real*>(__builtin_alloca(2 * n * sizeof(Real)));
-    loadMatrices(a, source, n, n);
-    if (scaled) Elimination<Real>::scale(a, scales, scales + n);
-    const auto pivots = Elimination<Real>::invert(a, columns, scaled ? Real{} + 1 : largestElement<Real>(a, n, n));
-    for (int i = 0; i < n && scaled; ++i)
-        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * scales[j] * scales[n + columns[i][0]];
-    const bool out = any(scaled ? pivots.singular : pivots.singular | pivots.areExtreme());
-    if (!out) storeMatrices(a, destination, n, n, [&](int i) { return [&, i](int l) { return columns[i][l]; }; });
-    return out;
-}
-
-// `inOrder`: the terms of determinants of order 3 are added from the first to the last.
-template <class T, bool array, bool inOrder> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
+template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     void* memory;
+    bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
+    bool inDouble;  // single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits
 
-    // Single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits.
-    static constexpr bool order4InDouble = std::is_same_v<T, float> && !array;
+    Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
     // Orders 2 to 4 by determinants, which have to be trusted; the others by elimination.
     template <int n, class Source, class Destination>
-    bool operator()(Constant<n> order, const Source& source, const Destination& destination) const {
+    bool operator()(Square<n> size, const Source& source, const Destination& destination) const {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
         if constexpr (n == 1 || n > 4) {
-            Index<Real> rows[n];
-            const bool inDoubt = any(invertWithColumns(a, inverse, rows));
-            if (!inDoubt)
-                storeMatrices(inverse, destination, order, order, [&](auto i) { return [&, i](int l) { return numberOf(l, rows[i]); }; });
-            return inDoubt;
+            Real columns[n];
+            if (any(compute<invertByElimination<Real, n>>(a, size, columns))) return true;
+            forEachBelow(size.height, [&](auto i) {
+                const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
+                storeRow<n>(a[i], destination, row);
+            });
         } else {
             const Real largest = largestOf(a);
-            const Real determinant = [&]() -> Real {
-                if constexpr (n == 2) return invert2(a, inverse);
-                else if constexpr (n == 4 && order4InDouble) return static_cast<T>(invert4InDouble(a, inverse));
-                else if constexpr (n == 4) return invert4(a, inverse);
-                else if constexpr (inOrder) return invert3<"0+1+2">(a, inverse);
-                else return std::is_same_v<T, float> ? invert3<"1+2+0">(a, inverse) : invert3<"0+2+1">(a, inverse);
-            }();
-            const bool inDoubt = any(!isLarge<n>(determinant, largest)) && isDoubtful<n>(determinant, largest, source);
-            if (!inDoubt) storeSquares(inverse, destination);
-            return inDoubt;
+            const Real determinant = invertByDeterminant(a, inverse);
+            if (any(!isLarge<n>(determinant, largest)) && isDoubtful<n>(determinant, largest, source)) return true;
+            storeSquares(inverse, destination);
         }
-    }
-    template <class Source, class Destination> bool operator()(int n, const Source& source, const Destination& destination) const {
-        return failsByElimination<T>(n, false, memory, source, destination);
-    }
-    template <class Source, class Destination> bool alone(int n, const Source& source, const Destination& destination) const {
-        SquareOf<T, 4> a, inverse;
-        if (n == 4) loadSquares(a, source);
-        if (largestKnown < n && n <= largestInBuffer && !failsByElimination<T>(n, false, memory, source, destination)) return false;
-        if (failsByElimination<T>(n, true, memory, source, destination)) return true;
-        if constexpr (order4InDouble)  // there elimination only judges, as for arrays
-            if (n == 4 && std::abs(invert4InDouble(a, inverse)) > 0) storeSquares(inverse, destination);
         return false;
+    }
+    template <class Source, class Destination> bool operator()(Shape shape, const Source& source, const Destination& destination) const {
+        using Real = RealOf<T, Source::lanes>;
+        const int n = shape.width;
+        const Workspace<Real> a(n, memory);
+        loadRows(a, source, shape);
+        Columns<Real> columns[largestInBuffer];
+        const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
+        if (any(pivots.singular | pivots.areExtreme())) return true;
+        for (int i = 0; i < n; ++i)
+            storeRow(
+                a[i], destination, [&](int l) { return columns[i][l]; }, n);
+        return false;
+    }
+    // In units in which the largest element of each row and column is from 1 to 2.
+    template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {
+        const int n = shape.width;
+        const Workspace<T> a(n, memory);
+        loadRows(a, source, shape);
+        const auto columns = static_cast<Columns<T>*>(__builtin_alloca(n * sizeof(Columns<T>)));  // no order is too large
+        const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
+        scale(a, n, ofRows, ofColumns);
+        if (invert(a, n, T{1}, columns).singular) return true;
+        if constexpr (std::is_same_v<T, float>) {  // then elimination only judges, as it does in arrays
+            SquareOf<T, 4> matrix, inverse;
+            if (n == 4 && inDouble) {
+                loadSquares(matrix, source);
+                if (std::abs(invert4InDouble(matrix, inverse)) > 0) {
+                    storeSquares(inverse, destination);
+                    return false;
+                }
+            }
+        }
+        for (int i = 0; i < n; ++i) {
+            const int column = columns[i][0];
+            for (int j = 0; j < n; ++j) store(destination[0].at(column, j), a[i][j] * ofRows[j] * ofColumns[column]);
+        }
+        return false;
+    }
+
+private:
+    template <class Real> Real invertByDeterminant(const SquareOf<Real, 2>& a, SquareOf<Real, 2>& inverse) const {
+        return invert2(a, inverse);
+    }
+    template <class Real> Real invertByDeterminant(const SquareOf<Real, 3>& a, SquareOf<Real, 3>& inverse) const {
+        if (inOrder) return invert3<"0+1+2">(a, inverse);
+        if constexpr (std::is_same_v<T, float>) return invert3<"1+2+0">(a, inverse);
+        else return invert3<"0+2+1">(a, inverse);
+    }
+    template <class Real> Real invertByDeterminant(const SquareOf<Real, 4>& a, SquareOf<Real, 4>& inverse) const {
+        if constexpr (std::is_same_v<Real, float>)
+            if (inDouble) return static_cast<T>(invert4InDouble(a, inverse));
+        return invert4(a, inverse);
     }
 };
 
@@ -78,8 +95,8 @@ template <class X> struct Inverse {
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) {
-            constexpr bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
-            return computeMembers<how>(Inversion<T, X::array, inOrder>{{}, memory}, shape.order, objects, views...);
+            const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
+            return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, objects, views...);
         };
         const int64_t order = shape.order;
         const double nanoseconds = 0.5 * (order * order * order) * many.objects;

@@ -21,41 +21,42 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
-    template <int n> static constexpr bool multiplies = shared&& isKnown(n);
+    static constexpr bool multiplies(int order) { return shared && order >= 3; }
     template <class Real> using Factors = KnownRows<Real>;  // in the order of the pivots
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
-    template <class Order, class Rows, class M, class Pivots>
-    static void load(Order n, Rows& rows, const M& from, const Pivots& pivotOrder) {
-        for (int i = 0; i < n; ++i)
-            loadRow(
-                rows[i], from, [&](int l) { return place(pivotOrder[l], i); }, n);
-        for (int i = 0; i < n && multiplies<Order{}>; ++i) rows[i][i] = 1 / rows[i][i];
+    template <class Size, class Rows, class M, class Pivots>
+    static void load(Size size, Rows& rows, const M& from, const Pivots& pivotOrder) {
+        forEachBelow(size.height, [&](int i) {
+            const auto row = [&](int l) { return place(pivotOrder[l], i); };
+            loadRow(rows[i], from, row, size.width);
+        });
+        if (std::is_same_v<Size, Shape> || !multiplies(size.height)) return;
+        for (int i = 0; i < size.height; ++i) rows[i][i] = 1 / rows[i][i];
     }
-    template <class Order, class X, class B, class M, class Pivots>
-    static void loadRightSides(Order n, X x, const B& b, const M&, const Pivots& pivotOrder) {
-        using Real = RealOf<T, B::lanes>;
+    template <class Height, class X, class B, class M, class Pivots>
+    static void loadRightSides(Height n, X x, const B& b, const M&, const Pivots& pivotOrder) {
         const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
-            Real value;
+            RealOf<T, B::lanes> value;
             loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
             x[i] = value;
         }
     }
 
-    template <class Real, class, int n> static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
-        for (int i = 1; i < n; ++i)
-            for (int t = 1; t <= i; ++t) {
-                const int j = t % i;  // the first column last
-                x[i] = x[i] - rows[i][j] * x[j];
-            }
+    template <class Real, int n> static void solve(Square<n>, Real (&x)[n], const Factors<Real>& rows) {
+#pragma GCC unroll 6  // so that everything stays in registers
+        for (int i = 1; i < n; ++i) {
+            for (int j = 1; j < i; ++j) x[i] = x[i] - rows[i][j] * x[j];
+            x[i] = x[i] - rows[i][0] * x[0];  // the first column last
+        }
+#pragma GCC unroll 6
         for (int i = n - 1; i >= 0; --i) {
-            for (int t = i + 1; t < n; ++t) {
-                const int j = n == 3 ? t : t == i + 1 ? n - 1 : t - 1;  // the last column first, except in order 3
-                x[i] = x[i] - rows[i][j] * x[j];
-            }
-            x[i] = multiplies<n> ? x[i] * rows[i][i] : x[i] / rows[i][i];
+            const bool lastFirst = n > 3 && i < n - 1;
+            if (lastFirst) x[i] = x[i] - rows[i][n - 1] * x[n - 1];
+            for (int j = i + 1; j < n - lastFirst; ++j) x[i] = x[i] - rows[i][j] * x[j];
+            x[i] = multiplies(n) ? x[i] * rows[i][i] : x[i] / rows[i][i];
         }
     }
 
@@ -63,10 +64,11 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         M matrix;
         Pivots pivotOrder;
 
-        auto operator[](int i) const { return rowInPlace<elements>(matrix, place(pivotOrder, i)); }
+        auto operator[](int i) const { return inPlace<elements>(matrix)[place(pivotOrder, i)]; }
     };
     template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& order) { return PivotedRowsInPlace{matrix, order}; }
-    template <class Real, class Element, class X, class Rows> static void solve(int n, X x, Rows&& rows) {
+    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
+        const int n = shape.height;
         const auto productsOf = [&](const auto& row, int first, int end) {
             constexpr LongSums sums = longSums<T, array>(elements);
             const auto product = [&](std::ptrdiff_t j) { return Real(row[j]) * Real(x[j]); };
@@ -91,7 +93,7 @@ template <class A, class X> struct LUBackSubst {
                                          SquareShape shape, CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
-        return solveSystems<LUSolver, A, X, T>(shape.order, many, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
+        return solveSystems<LUSolver, A, X, T>(shape, many, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
                                                src.view(shape), same<A>(pivotOrder.view(length)));
     }
 };

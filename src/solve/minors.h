@@ -4,7 +4,7 @@
 #include <cstddef>
 
 #include "arithmetic/additions.h"
-#include "solve/buffers.h"
+#include "solve/rows.h"
 
 // Squares of small order in registers, and their minors, the determinants of their parts: each is formed once and serves all larger ones
 // that contain it. They are of a value type that is one number, or the same number of several matrices.
@@ -23,6 +23,10 @@ template <int n, class Members> bool isGapless(const Members& members) {
     else return members.rowStride == n * sizeof(typename Members::Element);
 }
 template <class Value, int n, class Members> void loadSquares(SquareOf<Value, n>& a, const Members& from) {
+    // Two of order 3 that follow each other, in half as many loads: determinants of doubles take 1.4 times as long without.
+    if constexpr (n == 3 && Members::lanes == 2 && Members::elements == Elements::adjacent)
+        if (from.rowStride == n * sizeof(double) && from.bases[1] == from.bases[0] + n * n)
+            return forEachConstant<n * n>([&](int e) { a.all[e] = columnOf<n * n>(from.bases[0], e); });
     if (isGapless<n>(from)) return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
@@ -51,7 +55,8 @@ template <std::size_t length> struct Expansion {
 
     constexpr Additions<length> of(unsigned rows, int n) const {
         const unsigned missing = only(n) - 1 - rows;
-        return missing >> (n - 1) ? others : missing == only(0) ? withoutFirstRow : withLastRow;
+        if (missing >> (n - 1)) return others;
+        return missing == only(0) ? withoutFirstRow : withLastRow;
     }
 };
 

@@ -1,4 +1,5 @@
 #include "arithmetic/steps.h"
+#include "solve/careful.h"
 #include "solve/qr.h"
 
 // QR decomposition by Householder reflections. The vector of each is its column, divided by what makes the first element 1; this one is not
@@ -6,72 +7,76 @@
 namespace vmkm {
 namespace {
 
-// Reflection k adds multiples of its vector to the columns behind it: here, to those from j on.
-template <Stepping by, int columns, class Real, class Rows>
-void reflect(Rows& a, std::ptrdiff_t k, std::ptrdiff_t j, std::ptrdiff_t height, const Real& coefficient) {
-    const auto elements = [&](std::ptrdiff_t i) {
-        if constexpr (columns == 1) return Real(a[i][j]);
-        else return Row<Real, columns>::gather([row = a[i], j](int c) { return Real(row[j + c]); });
+// Reflection k adds multiples of its vector to the columns behind it: here, to column j, or to as many from there on as Columns holds.
+template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows& a, int k, int j, int height, const Real& coefficient) {
+    constexpr bool isOne = std::is_same_v<Columns, Real>;
+    const auto elements = [&](std::ptrdiff_t i) -> Columns {
+        if constexpr (isOne) return a[i][j];
+        else return loadWhole<Columns>(a[i] + j);
     };
-    const auto add = [&](std::ptrdiff_t i, const auto& multiples) {
-        const auto sums = multiples + elements(i);
-        if constexpr (columns == 1) a[i][j] = sums;
-        else sums.scatter([row = a[i], j](int c, Real element) { row[j + c] = element; });
+    const auto add = [&](std::ptrdiff_t i, const Columns& multiples) {
+        if constexpr (isOne) a[i][j] = multiples + elements(i);
+        else storeWhole(a[i] + j, multiples + elements(i));
     };
-    const auto products = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * elements(k + 1 + i); };
-    const auto multiples = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, products, elements(k));
+    const auto product = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * elements(k + 1 + i); };
+    const Columns multiples = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, product, elements(k));
     add(k, multiples);
-    for (std::ptrdiff_t i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
+    for (int i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
+}
+
+// The sum of squares of element(0) to element(count - 1).
+template <Stepping by, class Real, class Element> Real sumOfSquares(int count, const Element& element) {
+    const auto square = [&](std::ptrdiff_t i) {
+        const Real x = element(i);
+        return x * x;
+    };
+    if constexpr (by == inTurn)
+        return sumIn<NumberOf<Real>, by>(
+            count - 1, [&](std::ptrdiff_t i) { return square(1 + i); }, square(0));
+    else return sumIn<NumberOf<Real>, Stepping{8, 8}>(count, square);
+}
+
+// The least sum of squares of a column that is beyond doubt. Those of small matrices may be smaller while none of their terms can vanish.
+template <class Real, class Rows> Real leastSquares(Rows& a, int height, int width) {
+    constexpr auto epsilon = std::numeric_limits<NumberOf<Real>>::epsilon(), min = std::numeric_limits<NumberOf<Real>>::min();
+    const Real largest = largestElement<Real>(a, height, width), usual = forAll<Real>(epsilon);
+    return choose(largest < forAll<Real>(1), larger(largest * largest * usual, forAll<Real>(min / epsilon)), usual);
 }
 
 // Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
-// of the numbers; that cannot happen where each column has its own unit.
-template <Stepping by, class Real, class Rows> Mask<Real> decompose(Rows& a, const int height, const int width, bool withUnits) {
+// of the numbers. That cannot happen `inUnits`, where each column has its own.
+template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     using T = NumberOf<Real>;
-    constexpr T leastSquares = std::numeric_limits<T>::epsilon(), mostSquares = std::numeric_limits<T>::max() / 64;
-    const Real none{}, one = none + 1;
-    Real least = forAll<Real>(leastSquares);
-    if (!withUnits) {  // of small elements, smaller sums are beyond doubt while none of their terms can vanish
-        const Real largest = largestElement<Real>(a, height, width), vanishing = forAll<Real>(std::numeric_limits<T>::min() / leastSquares);
-        least = choose(largest < one, larger(largest * largest * least, vanishing), least);
-    }
-    Mask<Real> failed = one < none;
-    const int last = reflections({width, height});
-#pragma GCC unroll 6
+    const int height = size.height, width = size.width, last = reflections({width, height});
+    const Real one = forAll<Real>(1), most = forAll<Real>(std::numeric_limits<T>::max() / 64);
+    const Real least = inUnits ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares<Real>(a, height, width);
+    Mask<Real> failed{};
+#pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < last; ++k) {
-        const auto sumOfSquares = [&](const auto& element) {
-            const auto square = [&](std::ptrdiff_t i) {
-                const Real x = element(k + i);
-                return x * x;
-            };
-            if constexpr (by == inTurn)
-                return sumIn<T, by>(
-                    height - k - 1, [&](std::ptrdiff_t i) { return square(1 + i); }, square(0));
-            else return sumIn<T, Stepping{8, 8}>(height - k, square);
-        };
-        const auto element = [&](std::ptrdiff_t i) { return Real(a[i][k]); };
+        const auto element = [&](std::ptrdiff_t i) { return Real(a[k + i][k]); };  // of the column that becomes 0 below the diagonal
         Real unit = one;
-        if (withUnits) {
-            Real largest = none;
-            for (int i = k; i < height; ++i) largest = larger(magnitude(element(i)), largest);
+        if (inUnits) {
+            Real largest{};
+            for (int i = 0; i < height - k; ++i) largest = larger(magnitude(element(i)), largest);
             unit = powerOfTwo(largest);
         }
-        const Real reciprocal = one / unit, squares = sumOfSquares([&](int i) { return element(i) * reciprocal; });
+        const Real reciprocal = one / unit;
+        const Real squares = sumOfSquares<by, Real>(height - k, [&](std::ptrdiff_t i) { return element(i) * reciprocal; });
         failed = failed | (squares < least * reciprocal * reciprocal);
-        if (!withUnits) failed = failed | !(squares <= none + mostSquares);
+        if (!inUnits) failed = failed | !(squares <= most);
 
         // Of two choices the one without cancellation.
-        const Real first = element(k), norm = squareRoot(squares) * unit;
-        const Real scale = one / (first + choose(first > none, norm, -norm));
-        const Real coefficient = -2 / sumOfSquares([&](int i) { return i == k ? one : element(i) * scale; });
-        const Real dot = sumIn<T, by>(
-            height - k - 1, [&](std::ptrdiff_t i) { return element(k + 1 + i) * scale * element(k + 1 + i); }, first);
-        a[k][k] = dot * coefficient + first;
-        for (int i = k + 1; i < height; ++i) a[i][k] = element(i) * scale;
+        const Real first = element(0), norm = squareRoot(squares) * unit;
+        const Real scale = one / (first + choose(first > Real{}, norm, -norm));
+        const Real coefficient = -2 / sumOfSquares<by, Real>(height - k, [&](std::ptrdiff_t i) { return i ? element(i) * scale : one; });
+        const auto product = [&](std::ptrdiff_t i) { return element(1 + i) * scale * element(1 + i); };
+        a[k][k] = sumIn<T, by>(height - k - 1, product, first) * coefficient + first;
+        for (int i = k + 1; i < height; ++i) a[i][k] = Real(a[i][k]) * scale;
 
-        constexpr int together = by != inTurn && lanesOf<Real> == 1 ? 4 : 1;
-        inBlocks<together>(width - k - 1,
-                           [&]<int columns>(std::ptrdiff_t j) { reflect<by, columns>(a, k, k + 1 + j, height, coefficient); });
+        int j = k + 1;
+        if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
+            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Vector<T, fullLanes<T>>>(a, k, j, height, coefficient);
+        for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
     }
     return failed;
 }
@@ -80,18 +85,17 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
-        const auto height = equations(size), width = unknowns(size);
-        Buffer<Real, std::remove_const_t<decltype(height)>> a(height, width);
-        loadMatrices(a, src, height, width);
-        const bool inDoubt = any(decompose<by, Real>(a, height, width, false));
-        if (!inDoubt) storeMatrices(a, dst, height, width);
-        return inDoubt;
+        using Rows = Buffer<Real, Size>;
+        Rows a(size);
+        loadRows(a, src, size);
+        if (any(compute<decompose<by, false, Real, Rows, Size>>(a, size))) return true;
+        storeRows(a, dst, size);
+        return false;
     }
-    template <class Source, class Destination> bool alone(Shape shape, const Source& src, const Destination& dst) const {
-        const int height = shape.height, width = shape.width;
-        return failsInCopy<Source::elements>(src[0], dst[0], height, width, [&](const auto& a, bool carefully) {
-            const auto fails = [&](const T* = {}) { return decompose<Stepping{4, 4}, T>(a, height, width, carefully); };
-            return carefully ? inUnits<T>(a, height, width, fails) : fails();
+    template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
+        const auto width = [=](int) { return shape.width; };
+        return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& a) {
+            return inUnits<T>(a, shape, [&](const T*) { return decompose<Stepping{4, 4}, true, T>(a, shape); });
         });
     }
 };

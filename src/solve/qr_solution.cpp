@@ -28,23 +28,26 @@ template <const DotAdditions& orders, int n, int reflection, class Term> auto ad
     return sum;
 }
 
+constexpr const DotAdditions& additionsOf(bool strided, bool shared) {
+    if (shared) return strided ? nextRowFirstStrided : nextRowFirst;
+    return strided ? lastRowFirstStrided : lastRowFirst;
+}
+
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
-    static constexpr const DotAdditions& orders = elements == Elements::strided ? shared ? nextRowFirstStrided : lastRowFirstStrided
-                                                  : shared                      ? nextRowFirst
-                                                                                : lastRowFirst;
+    static constexpr const DotAdditions& orders = additionsOf(elements == Elements::strided, shared);
 
     template <class Real> struct Factors : KnownRows<Real> {
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
-    template <class Size, class Rows, class M> static void load(Size size, Rows& rows, const M& from) {
-        loadMatrices(rows, from, equations(size), unknowns(size));
-        if constexpr (requires { Size::value; })
-            forEachConstant<Size::value - 1>([&]<int k>(Constant<k>) {
-                const auto square = [&](int i) { return i == k ? RealOf<T, M::lanes>{} + 1 : rows[i][k] * rows[i][k]; };
-                rows.coefficients[k] = -2 / added<lastRowFirst, Size::value, k>(square);
-            });
+    template <class Rows, class M> static void load(Shape shape, Rows& rows, const M& from) { loadRows(rows, from, shape); }
+    template <int n, class Real, class M> static void load(Square<n> size, Factors<Real>& rows, const M& from) {
+        loadRows(rows, from, size);
+        forEachConstant<n - 1>([&]<int k>(Constant<k>) {
+            const auto square = [&](int i) { return i == k ? forAll<Real>(1) : rows[i][k] * rows[i][k]; };
+            rows.coefficients[k] = -2 / added<lastRowFirst, n, k>(square);
+        });
     }
-    template <class Real, class, int n> static void solve(Constant<n>, Real (&x)[n], const Factors<Real>& rows) {
+    template <class Real, int n> static void solve(Square<n>, Real (&x)[n], const Factors<Real>& rows) {
         const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];

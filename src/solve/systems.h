@@ -6,15 +6,17 @@
 // Solutions of linear systems with the result of a decomposition. A Solver has
 //     load(size, rows, matrix...)              reads matrices side by side
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
-//     loadRightSides(order, x, b, matrix...)   into x, in the order of the rows
-//     solve<Real, Element>(size, x, rows)      from right-hand sides to solutions in x; elements are of the type Real, or T if the matrix
-//                                              is the same for all
+//     loadRightSides(height, x, b, matrix...)  into x, in the order of the rows
+//     solve<Real>(size, x, factors)            from right-hand sides to solutions in x, of an order that is a constant
+//     solve<Real, Element>(shape, x, rows)     of any other; elements are of the type Real, or T if the matrix is the same for all
 //     Factors<Real>                            rows of an order that is a constant, and what `load` computes from them once
 namespace vmkm {
 
-// Returns whether solutions are not finite, and else stores them. What is not finite in any unknown, it is in the
-// first one, from which multiples of all others were subtracted.
-template <class Real, class Members, class Order> bool storeSolutions(Real* x, const Members& to, Order n) {
+template <class Real> using KnownRows = Buffer<Real, Square<largestKnown>>;
+
+// Returns whether solutions are not finite, and else stores them. If any unknown is not finite, so is the first one, from which multiples
+// of all others were subtracted.
+template <class Real, class Members, class Width> bool storeSolutions(Real* x, const Members& to, Width n) {
     const bool inDoubt = any(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max())));
     if (!inDoubt) storeRow(x, to, 0, n);
     return inDoubt;
@@ -26,51 +28,55 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 
     explicit Systems(void* memory) : memory(memory) {}
 
-    // A shared matrix is read where it lies.
-    template <class Size> static bool fitsGroups(Size size) {
-        return shared ? Buffer<T, int>::fits(1, equations(size)) : Algorithm<T, vmkmOk>::fitsGroups(size);
+    template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
+        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); });
     }
 
-    template <int n, class B, class X, class... M> bool operator()(Constant<n> order, const B& b, const X& to, const M&... matrix) const {
+    // A shared matrix is read where it lies, and so is that of one system.
+    template <int lanes> static bool fits(Shape shape) {
+        return lanes > 1 && Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape);
+    }
+
+    template <int n, class B, class X, class... M> bool operator()(Square<n> size, const B& b, const X& to, const M&... matrix) const {
         using Real = RealOf<T, X::lanes>;
         Real x[n];
+        Solver::loadRightSides(size.height, x, b, matrix...);
         if constexpr (shared && X::lanes > 1) {
-            Solver::loadRightSides(order, x, b, matrix...);
-            Solver::template solve<Real, Real>(order, x, factors);
+            Solver::template solve<Real>(size, x, factors);
         } else {
             typename Solver::template Factors<Real> own;
-            Solver::load(order, own, matrix...);
-            Solver::loadRightSides(order, x, b, matrix...);
-            Solver::template solve<Real, Real>(order, x, std::as_const(own));
+            Solver::load(size, own, matrix...);
+            Solver::template solve<Real>(size, x, own);
         }
-        return storeSolutions(x, to, order);
+        return storeSolutions(x, to, size.width);
     }
-    template <class Size, class B, class X, class... M> bool operator()(Size size, const B& b, const X& to, const M&... matrix) const {
+    template <class B, class X, class... M> bool operator()(Shape shape, const B& b, const X& to, const M&... matrix) const {
         using Real = RealOf<T, X::lanes>;
-        Buffer<Real, int> buffer(1, equations(size));
-        Real* const x = buffer[0];
+        Buffer<Real, Shape> room({shape.height, 1});
+        Real* const x = room[0];
         x[0] = Real{};  // GCC does not know that there is an equation
-        Solver::loadRightSides(equations(size), x, b, matrix...);
+        Solver::loadRightSides(shape.height, x, b, matrix...);
         if constexpr (shared) {
-            Solver::template solve<Real, T>(size, x, Solver::rowsOf(matrix[0]...));
+            Solver::template solve<Real, T>(shape, x, Solver::rowsOf(matrix[0]...));
         } else {
-            Buffer<Real, int> rows(equations(size), unknowns(size));
-            Solver::load(size, rows, matrix...);
-            Solver::template solve<Real, Real>(size, x, rows);
+            Buffer<Real, Shape> rows(shape);
+            Solver::load(shape, rows, matrix...);
+            Solver::template solve<Real, Real>(shape, x, rows);
         }
-        return storeSolutions(x, to, unknowns(size));
+        return storeSolutions(x, to, shape.width);
     }
     // If a number overflows on the way, the system is solved again in a larger unit, in which small numbers may lose digits.
-    template <class Size, class B, class X, class... M> bool alone(Size size, const B& b, const X& to, const M&... matrix) const {
-        const AdjacentRow<T> x{static_cast<T*>(memory ? memory : __builtin_alloca(equations(size) * sizeof(T)))};
+    template <class B, class X, class... M> bool carefully(Shape shape, const B& b, const X& to, const M&... matrix) const {
+        const auto room = memory ? memory : __builtin_alloca(shape.height * sizeof(T));  // there may be any number of equations
+        const auto x = static_cast<Anywhere<T>*>(room);
         for (const T unit : {1, 1 << 16}) {
-            Solver::loadRightSides(equations(size), x, b, matrix...);
-            for (int i = 0; i < equations(size); ++i) x[i] = x[i] / unit;
-            Solver::template solve<T, T>(size, x, Solver::rowsOf(matrix[0]...));
-            for (int i = 0; i < unknowns(size); ++i) x[i] = x[i] * unit;
+            Solver::loadRightSides(shape.height, x, b, matrix...);
+            for (int i = 0; i < shape.height; ++i) x[i] = x[i] / unit;
+            Solver::template solve<T, T>(shape, x, Solver::rowsOf(matrix[0]...));
+            for (int i = 0; i < shape.width; ++i) x[i] = x[i] * unit;
             if (magnitude(T(x[0])) < std::numeric_limits<T>::max()) break;
         }
-        for (int i = 0; i < unknowns(size); ++i) store(to[0].at(0, i), T(x[i]));
+        for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));
         return false;
     }
 };
@@ -78,26 +84,24 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 // What solvers have in common whose rows stay in their order.
 struct RowsInOrder {
     template <class Real> using Factors = KnownRows<Real>;
-    template <class Order, class X, class B, class M> static void loadRightSides(Order n, X x, const B& b, const M&) {
+    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
         loadRow(x, b, 0, n);
     }
-    template <class M> static auto rowsOf(const M& matrix) { return RowsInPlace<Elements::strided, M>{matrix}; }
+    template <class M> static auto rowsOf(const M& matrix) { return inPlace<Elements::strided>(matrix); }
 };
 
 // The road of all solutions. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
 // the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
-template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class Size, class... Views>
-vmkmStatusCode solveSystems(Size size, CountOf<X> many, const Limit& limit, Scratch scratch, const Views&... views) {
+template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class... Views>
+vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Scratch scratch, const Views&... views) {
     const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         Systems<Solver, T, shared> systems(memory);
-        const auto loadShared = [&](auto order) { Solver::load(order, systems.factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); };
-        if constexpr (shared) withConstant<1, largestKnown>(squareOrder(size), loadShared);
-        return computeMembers<how>(systems, size, objects, b, x, matrix...);
+        if (shared && objects > 1) systems.loadFactors(shape, matrix...);
+        return computeMembers<how>(systems, shape, objects, b, x, matrix...);
     };
-    const int64_t count = many.objects, height = equations(size), width = unknowns(size);
-    const int64_t elements = height * width, ofVectors = (height + width) * count;
+    const int64_t count = many.objects, elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count;
     const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
     return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
 }

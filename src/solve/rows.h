@@ -1,0 +1,125 @@
+#pragma once
+#include <algorithm>
+
+#include "arithmetic/constants.h"
+#include "arithmetic/group.h"
+#include "arithmetic/numbers.h"
+#include "frame/operands.h"
+
+// Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
+namespace vmkm {
+
+constexpr int largestKnown = 6, largestInBuffer = 32;
+
+// The shape of squares whose order is a constant: up to largestKnown, where everything stays in registers. All others have a Shape.
+template <int n> struct Square { static constexpr Constant<n> width{}, height{}; };
+
+// Calls use(Square<n>{}) if there is one for this shape, and returns whether there is.
+template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
+    if (shape.width != shape.height) return false;
+    return withConstant<1, largestKnown>(shape.width, [&]<int n>(Constant<n>) { use(Square<n>{}); });
+}
+
+// Copies. They are not cleared, which would take as long as small matrices do.
+template <class Real, class Size> class Buffer;
+template <class Real, int n> class Buffer<Real, Square<n>> {
+    Real all[n][n];
+
+public:
+    explicit Buffer(Square<n> = {}) {}
+    Real* operator[](std::ptrdiff_t i) { return all[i]; }
+    const Real* operator[](std::ptrdiff_t i) const { return all[i]; }
+};
+template <class Real> class Buffer<Real, Shape> {
+    static constexpr int room = largestInBuffer * (largestInBuffer + 1);
+    alignas(64) Real all[room];
+    std::ptrdiff_t stride;
+
+public:
+    static bool fits(Shape shape) { return int64_t{shape.height} * (shape.width | 1) <= room; }
+    explicit Buffer(Shape shape) : stride(shape.width | 1) {}  // odd: so a column is spread over the cache
+    Real* operator[](std::ptrdiff_t i) { return all + i * stride; }
+    const Real* operator[](std::ptrdiff_t i) const { return all + i * stride; }
+};
+
+// A number at any address.
+template <class T> struct [[gnu::packed, gnu::may_alias]] Anywhere {
+    T value;
+
+    operator T() const { return value; }
+    void operator=(T x) { value = x; }
+};
+// The rows of a matrix where it lies. Those with adjacent elements are pointers.
+template <Elements elements, class M> struct RowsInPlace {
+    using Place = decltype(M{}.at(0, 0));
+    using Number = Anywhere<std::remove_const_t<std::remove_pointer_t<Place>>>;
+    using Element = std::conditional_t<std::is_const_v<std::remove_pointer_t<Place>>, const Number, Number>;
+    struct Row {
+        M matrix;
+        std::ptrdiff_t i;
+
+        Element& operator[](std::ptrdiff_t j) const { return *reinterpret_cast<Element*>(matrix.at(i, j)); }
+    };
+    M matrix;
+
+    auto operator[](std::ptrdiff_t i) const {
+        if constexpr (elements == Elements::adjacent) return reinterpret_cast<Element*>(matrix.at(i, 0));
+        else return Row{matrix, i};
+    }
+};
+template <Elements elements, class M> RowsInPlace<elements, M> inPlace(const M& matrix) { return {matrix}; }
+
+template <class Rows, class Members, class Size> void loadRows(Rows& rows, const Members& from, Size size) {
+    forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, size.width); });
+}
+template <class Rows, class Members, class Size> void storeRows(Rows& rows, const Members& to, Size size) {
+    forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
+}
+
+// Calls function(rows, size, more...). Up to order 4 it becomes part of the caller, and the numbers stay in registers. More of them are in
+// memory anyway: there, one piece of machine code serves operands whose elements lie in any way.
+template <auto function, class Rows, class Size, class... More>
+[[gnu::noinline, gnu::flatten]] auto callShared(Rows& rows, Size size, More&... more) {
+    return function(rows, size, more...);
+}
+template <auto function, class Rows, class Size, class... More> auto compute(Rows& rows, Size size, More&... more) {
+    if constexpr (requires { requires Size::width.value <= 4; }) return function(rows, size, more...);
+    else return callShared<function>(rows, size, more...);
+}
+
+// Exchanges them where the mask holds.
+template <class M, class Value> void exchange(const M& where, Value& x, Value& y) {
+    const Value old = x;
+    x = choose(where, y, x);
+    y = choose(where, old, y);
+}
+
+template <class Real, class Rows> Real largestElement(Rows& rows, int height, int width) {
+    Real largest[4] = {};  // of every fourth column: one after the other would wait
+    for (int i = 0; i < height; ++i)
+        inBlocks<4>(width, [&]<int columns>(std::ptrdiff_t j) {
+            for (int c = 0; c < columns; ++c) largest[c] = larger(magnitude(Real(rows[i][j + c])), largest[c]);
+        });
+    return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+}
+
+// Subtracts multiples of other rows from a row, one after the other, from column j on. Of single matrices with adjacent elements, as many
+// columns at once as fill a register: large ones take up to 4 times as long without.
+template <class Real, class Row, std::size_t count>
+void subtractMultiples(const Row& row, const Row (&others)[count], const Real (&multiples)[count], int j, int end) {
+    if constexpr (std::is_pointer_v<Row> && std::is_floating_point_v<Real>) {
+        using Register = Vector<Real, fullLanes<Real>>;
+        for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
+            Register rest = loadWhole<Register>(row + j);
+            for (std::size_t s = 0; s < count; ++s) rest = rest - loadWhole<Register>(others[s] + j) * multiples[s];
+            storeWhole(row + j, rest);
+        }
+    }
+    for (; j < end; ++j) {
+        Real rest = row[j];
+        for (std::size_t s = 0; s < count; ++s) rest = rest - Real(others[s][j]) * multiples[s];
+        row[j] = rest;
+    }
+}
+
+}  // namespace vmkm
