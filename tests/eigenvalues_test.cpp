@@ -101,7 +101,8 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
     }
 
     // The largest error of a set of vectors, written for member k: of their equations, their lengths, and that a largest element is real.
-    double errorOf(const Objects<T, as, kind>& vectors, int k) const {
+    // An equation is measured against the matrix, or where units are mixed, against its own factors.
+    double errorOf(const Objects<T, as, kind>& vectors, int k, bool mixedUnits = false) const {
         const long double size = norm(k);
         const bool ofSource = &vectors == &left;
         long double worst = 0;
@@ -117,8 +118,12 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
             }
             for (int i = 0; i < order; ++i) {
                 Complex sum = -lambda * x[i];
-                for (int l = 0; l < order; ++l) sum += static_cast<long double>(ofSource ? src(k, i, l) : src(k, l, i)) * x[l];
-                residual += std::norm(sum);
+                long double factors = std::abs(lambda);
+                for (int l = 0; l < order; ++l) {
+                    const long double factor = ofSource ? src(k, i, l) : src(k, l, i);
+                    sum += factor * x[l], factors += std::abs(factor);
+                }
+                residual += std::norm(mixedUnits ? sum / factors * size : sum);
                 if (std::abs(x[i]) > largest * (1 - 20 * eps<T>)) imaginary = std::min(imaginary, std::abs(x[i].imag()));
             }
             for (const long double e : {std::sqrt(residual) / size, std::abs(std::sqrt(squares) - 1), imaginary})
@@ -256,17 +261,46 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
     solve(0.0f), solve(0.0);
 }
 
-// The companion of (x - 1000) (x - 2000) (x - 3000) (x - 4000): it mixes units, and its elements are much larger than its eigenvalues.
+// Elements much larger than the eigenvalues, because rows and columns have units of their own: companions of polynomials, masses between
+// springs, a slow oscillation and a fast one, a state that nothing depends on. Each value is as exact as its own size, and each equation of
+// a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
-    Problem<double, As::standard> p(4, 1);
-    p.set(0, {10000, -35e6, 5e10, -24e12, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0});
-    ASSERT_EQ(p.find(both), vmkmOk);
-    for (int j = 0; j < 4; ++j) {
-        EXPECT_NEAR(p.left(0, 2, j) / p.left(0, 3, j), p.re[j], 1e-8);
-        EXPECT_NEAR(p.right(0, 3, j) / p.right(0, 0, j), -24e12 / p.re[j], 100);
-    }
-    std::sort(p.re.begin(), p.re.end());
-    for (int j = 0; j < 4; ++j) EXPECT_NEAR(p.re[j], 1000 * (j + 1), 1e-8);
+    const struct {
+        std::vector<double> matrix;
+        std::vector<Complex> values;
+        double most;  // error, in epsilons
+    } cases[] = {
+        {{10000, -35e6, 5e10, -24e12, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0}, {1000, 2000, 3000, 4000}, 500},
+        {{210, -17500, 735000, -1624e4, 1764e5, -72e7, 1, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0,
+          0,   0,      1,      0,       0,      0,     0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0},
+         {10, 20, 30, 40, 50, 60},
+         20000},
+        {{0, 0, 1, 0, 0, 0, 0, 1, -2000700, 700, 0, 0, 700, -2000700, 0, 0},
+         {{0, -std::sqrt(2001400)}, {0, -std::sqrt(2e6)}, {0, std::sqrt(2e6)}, {0, std::sqrt(2001400)}},
+         10},
+        {{0, 0, 0, -1e-9, 0, 0, 100, 0, 0, -1e-5, 0, 0, 1e-6, -1e-6, 0, 0},
+         {{0, -std::sqrt(1e-3)}, {0, -std::sqrt(1e-15)}, {0, std::sqrt(1e-15)}, {0, std::sqrt(1e-3)}},
+         10},
+        {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
+        {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
+    };
+    const auto solve = [&]<class T>(T) {
+        for (const auto& [matrix, expected, most] : cases) {
+            const int order = expected.size();
+            SCOPED_TRACE(testing::PrintToString(matrix));
+            Problem<T, As::standard> p(order, 1);
+            p.set(0, matrix);
+            ASSERT_EQ(p.find(both), vmkmOk);
+            EXPECT_LT(p.errorOf(p.right, 0, true), 20);
+            EXPECT_LT(p.errorOf(p.left, 0, true), 20);
+            std::vector<Complex> found;
+            for (int j = 0; j < order; ++j) found.push_back(p.value(0, j));
+            std::sort(found.begin(), found.end(),
+                      [](const Complex& x, const Complex& y) { return x.real() + x.imag() < y.real() + y.imag(); });
+            for (int j = 0; j < order; ++j) EXPECT_LT(std::abs(found[j] - expected[j]) / std::abs(expected[j]), most * eps<T>) << j;
+        }
+    };
+    solve(0.0f), solve(0.0);
 }
 
 // Where a value stands twice, so do vectors only if there is no second one.
@@ -357,6 +391,8 @@ TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
                 if (k % 10 == 5) all.fill(all.src, k, [](int i, int j) { return i == j; });
                 if (k % 10 == 7)  // small elements below the diagonal, and done long before the others
                     all.fill(all.src, k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, -2 * (i + j)); });
+                if (k % 10 == 8)  // units of their own
+                    all.fill(all.src, k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, 9 * (i % 3 - j % 3)); });
                 if (fails(k))
                     all.src.set(k, k % order, order - 1, k % 2 ? std::numeric_limits<T>::quiet_NaN() : k % 4 ? infinity : -infinity);
             }

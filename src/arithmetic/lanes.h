@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "arithmetic/numbers.h"
-#include "arithmetic/row.h"
 #include "frame/views.h"
 
 // Members side by side: a register holds the same element of as many members as it has lanes, so that a computation written for one member

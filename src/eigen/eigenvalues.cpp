@@ -1,7 +1,7 @@
 #include <cstdint>
 
 #include "arithmetic/group.h"
-#include "eigen/eigenvectors.h"
+#include "eigen/general_solver.h"
 #include "frame/slices.h"
 
 // Eigenvalues of general matrices, alone or with eigenvectors. They are found for the transpose: so its vectors are the first side, and the
@@ -9,91 +9,37 @@
 namespace vmkm::general {
 namespace {
 
-// The elements that a matrix of order n needs of the caller's scratch memory, for eigenvalues alone or with vectors.
-constexpr int64_t scratchElements(int64_t n, bool vectors) { return n * ((vectors ? 3 : 1) * n + 5); }
-
-// Those elements, for one matrix or for several.
-template <class Real> struct Memory {
-    Real* elements;
-    std::ptrdiff_t n;
-    bool withVectors;
-
-    Square<Real> matrix(int i) const { return {elements + i * n * n, n}; }
-    Real* column(int i) const { return matrix(withVectors ? 3 : 1).elements + i * n; }
-    TriangularForm<Real> form() const {
-        if (withVectors) return {matrix(0), column(0), matrix(1), matrix(2)};
-        return {matrix(0), column(0), {nullptr, n}, {nullptr, n}};
-    }
-    Eigenvector<Real> vector() const { return {column(1), column(2), reinterpret_cast<Complex<Real>*>(column(3))}; }
-};
-
-// The eigenvalues of the matrix in this memory are its form's diagonal times `unit`. Of a matrix that fails, all results are multiplied by
-// a NaN.
-template <class Real> struct Result {
-    Real unit, one;
-    bool failed;
-};
-
-// Balances, and divides by the power of two at the largest element: exact, and then no tolerance depends on the matrix's size, nor does
-// anything overflow. A matrix that has a NaN or an infinity becomes 0, to end at once.
-template <class Real> [[gnu::noinline]] Result<Real> findForm(const Memory<Real>& memory) {
-    using Limits = std::numeric_limits<NumberOf<Real>>;
-    const TriangularForm<Real> form = memory.form();
-    const std::ptrdiff_t n = memory.n;
-    Real *const end = form.t.row(n), *const scales = memory.column(1), unit = 1;
-    std::fill_n(scales, n, Real(1));
-    Mask<Real> finite = Real{} == Real{};
-    for (Mask<Real> changed = finite; any(changed); changed = balance(form.t, scales)) {
-        Real largest{};
-        for (const Real* x = form.t.elements; x != end; ++x)
-            largest = larger(largest, magnitude(*x)), finite = finite & (magnitude(*x) < Real(Limits::infinity()));
-        const Real power = choose(changed, powerOfTwo(largest), Real(1)), inverse = Real(1) / power;
-        for (Real* x = form.t.elements; x != end; ++x) *x = choose(finite, *x * inverse, Real{});
-        unit = unit * power;
-    }
-    if (memory.withVectors) {
-        std::fill(form.re.elements, form.im.row(n), Real{});
-        for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = scales[i];
-    }
-    reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
-    const Mask<Real> failed = iterate(form.t, form.re) | !finite;
-    makeTriangular(form);
-    const Real one = choose(failed, Real(Limits::quiet_NaN()), Real(1));
-    return {unit * one, one, any(failed)};
-}
-
-template <class T> void keep(T number, T* to) { store(to, number == 0 ? 0 : number); }  // never -0
+constexpr int64_t scratchElements(int64_t n, bool vectors) { return Memory<float>::size(n, vectors); }
 
 // Which matrix the vectors belong to: the source, or its transpose.
 enum class Of { source, transpose };
 
+// Stores the number of matrix l, never as -0.
+template <class Real> void write(int l, const Real& number, NumberOf<Real>* to) {
+    const NumberOf<Real> x = numberOf(l, number);
+    store(to, x == 0 ? 0 : x);
+}
+
 // Finds the vectors of a group of members.
 template <class Real, class Vectors>
-void findVectors(const Memory<Real>& memory, const Real& length, const Group<lanesOf<Real>>& group, Of side, const Vectors& vectors) {
-    using T = NumberOf<Real>;
-    constexpr int lanes = lanesOf<Real>;
-    const TriangularForm<Real> form = memory.form();
-    const Eigenvector<Real> v = memory.vector();
-    const std::ptrdiff_t n = memory.n;
-    const bool transposed = side == Of::source;
-    if (transposed) transpose(form);
+void storeVectors(GeneralSolver<Real>& solver, std::ptrdiff_t n, const Group<lanesOf<Real>>& group, Of side, const Vectors& vectors) {
+    if (side == Of::source) solver.transpose();
     for (std::ptrdiff_t i = 0; i < n; ++i) {
-        const std::ptrdiff_t e = transposed ? n - 1 - i : i;
-        const Real im = transposed ? -form.imaginary[e] : form.imaginary[e];
-        if (!any(!(im < Real{}))) continue;  // the second vector of a pair is the conjugate of the first
-        findVector(form, e, length, v);
-        for (int l = 0; l < lanes; ++l) {
-            const T part = numberOf(l, im);
-            if (part < 0) continue;
+        const Real sign = solver.sign(i);
+        if (!any(!(sign < Real{}))) continue;  // the second vector of a pair is the conjugate of the first
+        const Eigenvector<Real> v = solver.vector(i);
+        for (int l = 0; l < lanesOf<Real>; ++l) {
+            const bool isPair = numberOf(l, sign) > 0;
+            if (numberOf(l, sign) < 0) continue;
             const auto to = vectors.member(group[l]);
-            const T *const real = reinterpret_cast<const T*>(v.re) + l, *const imaginary = reinterpret_cast<const T*>(v.im) + l;
-            for (std::ptrdiff_t r = 0; r < n; ++r) keep(real[r * lanes], to.at(r, i));
-            for (std::ptrdiff_t r = 0; part > 0 && r < n; ++r) keep(imaginary[r * lanes], to.at(r, i + 1));
+            for (std::ptrdiff_t r = 0; r < n; ++r) write(l, v.re[r], to.at(solver.row(l, r), i));
+            for (std::ptrdiff_t r = 0; r < n && isPair; ++r) write(l, v.im[r], to.at(solver.row(l, r), i + 1));
         }
     }
 }
 
-// Solves a group of members. Their vectors belong to the matrices that `sides` says, one after the other.
+// Solves a group of members. Their vectors belong to the matrices that `sides` says, one after the other. In a loop it must not be inlined:
+// what it takes of the stack is free again when it returns.
 template <class Real, class Source, class Values, class... Vectors>
 [[gnu::noinline]] vmkmStatusCode solveTogether(const Memory<Real>& memory, const Group<lanesOf<Real>>& group,
                                                [[maybe_unused]] const Of* sides, const Source& sources, const Values& realParts,
@@ -106,22 +52,23 @@ template <class Real, class Source, class Values, class... Vectors>
         for (std::ptrdiff_t i = 0; i < n; ++i)
             for (std::ptrdiff_t j = 0; j < n; ++j, to += lanes) store(to, load(from.at(i, j)));
     }
-    const Result<Real> result = findForm(memory);
-    const TriangularForm<Real> form = memory.form();
+    GeneralSolver<Real> solver(memory, static_cast<Origin*>(__builtin_alloca(lanes * n * sizeof(Origin))));
     for (std::ptrdiff_t i = 0; i < n; ++i) {
-        const Real re = form.t(i, i) * result.unit, im = form.imaginary[i] * result.unit;
-        for (int l = 0; l < lanes; ++l)
-            keep(numberOf(l, re), realParts.member(group[l]).at(0, i)), keep(numberOf(l, im), imaginaryParts.member(group[l]).at(0, i));
+        const Complex<Real> value = solver.value(i);
+        for (int l = 0; l < lanes; ++l) {
+            write(l, value.re, realParts.member(group[l]).at(0, i));
+            write(l, value.im, imaginaryParts.member(group[l]).at(0, i));
+        }
     }
-    (findVectors(memory, result.one, group, *sides++, vectors), ...);
-    return result.failed ? vmkmErrNoConvergence : vmkmOk;
+    (storeVectors(solver, n, group, *sides++, vectors), ...);
+    return solver.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
 // Larger matrices are solved one by one, in the caller's memory: together they would leave the cache, and need a stack of their own.
 constexpr int64_t mostTogether = scratchElements(32, true);
 
 template <class T, class... Views>
-[[gnu::noinline]] vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
+vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
     constexpr bool withVectors = sizeof...(views) > 3;
     const auto solveOne = [&](std::ptrdiff_t k, Group<1> = {}) {
         const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more

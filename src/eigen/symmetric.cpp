@@ -18,19 +18,23 @@ template <class Real> struct Range {
 
     void include(const Real& x) {
         const Real size = magnitude(x);
-        largest = larger(size, largest), finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
+        largest = larger(size, largest);
+        finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
     }
 };
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
-template <class Real> [[gnu::always_inline]] inline vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
+template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
     Real least = magnitude(values[0]), most = least;
     for (int j = 1; j < n; ++j) {
         const Real size = magnitude(values[j]);
-        least = choose(size < least, size, least), most = larger(size, most);
+        least = choose(size < least, size, least);
+        most = larger(size, most);
     }
     const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>));
-    return __builtin_expect(!all, true) ? vmkmOk : all & -all & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
+    if (!all) return vmkmOk;
+    const unsigned first = all & -all;
+    return first & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
 }
 
 template <class T, class Source, class... Vectors>
@@ -43,7 +47,7 @@ vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, StandardView<T> v
 }
 
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::always_inline]] inline vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vectors&... vectors) {
+vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vectors&... vectors) {
     Real rows[2][2], values[2], columns[2][2];
     Range<Real> range;
     for (int i : {0, 1}) {
@@ -59,12 +63,35 @@ template <class Real, class Source, class Values, class... Vectors>
     return statusOf(2, values, objectsIn(!range.finite));
 }
 
-// Matrices side by side, or one in the memory `room`.
+// Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
+template <class Real> Real scale(const SquareAnywhere<Real>& a, const Range<Real>& range) {
+    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
+    for (int i = 0; i < a.order; ++i)
+        for (int j = 0; j < a.order; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
+    return unit;
+}
+
+// Writes the results of matrix l. Views come by value: copies stay in registers.
+template <class Real, class Values, class... Vectors>
+void write(int n, int l, const Problem<Real>& problem, Values values, Vectors... vectors) {
+    const auto number = [l](const Real* list) { return load(reinterpret_cast<const NumberOf<Real>*>(list) + l); };
+    for (int j = 0; j < n; ++j) {
+        store(values.at(0, j), number(problem.couplings + j));
+        if constexpr (sizeof...(vectors) > 0) {
+            const Real* const from = problem.matrix.row(static_cast<int>(number(problem.places + j)));
+            for (int i = 0; i < n; ++i) (store(vectors.at(i, j), number(from + i)), ...);
+        }
+    }
+}
+
+// Matrices side by side, or one in the memory `room`. In a loop this must not be inlined: what it takes of the stack is free again when it
+// returns.
 template <class Real, class Source, class Values, class... Vectors>
 [[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* room, const Source& src, const Values& results,
                                             const Vectors&... vectors) {
     using T = NumberOf<Real>;
     constexpr int objects = lanesOf<Real>;
+    constexpr bool withVectors = sizeof...(vectors) > 0;
     const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
     const SquareAnywhere<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
     for (int i = 0; i < n; ++i)
@@ -74,32 +101,20 @@ template <class Real, class Source, class Values, class... Vectors>
     Range<Real> range;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) range.include(a(i, j));
-    const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
-
+    const Real unit = scale(a, range);
     const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
-    const auto failed = solve<(sizeof...(vectors) > 0)>(n, problem) | !range.finite;
-    const auto& [matrix, values, scaledBack, places] = problem;
+    const auto failed = solve<withVectors>(n, problem) | !range.finite;
+
     const auto result = [&](const Real& x) {  // no negative zeros
         return choose(failed, Real(notANumber<Real>), choose(x == 0, Real{}, x));
     };
+    Real* const scaledBack = problem.couplings;
     for (int j = 0; j < n; ++j) {
-        scaledBack[j] = result(values[j] * unit);
-        for (int i = 0; i < n && sizeof...(vectors) > 0; ++i) a.set(j, i, result(a(j, i)));
+        scaledBack[j] = result(problem.values[j] * unit);
+        for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
-    const auto write = [&](int l, auto result, auto... vector) {  // by value: copies stay in registers
-        const auto number = [l](const Real* list) { return load(reinterpret_cast<const T*>(list) + l); };
-        for (int j = 0; j < n; ++j) {
-            store(result.at(0, j), number(scaledBack + j));
-            if constexpr (sizeof...(vectors) > 0) {
-                const Real* const from = a.row(static_cast<int>(number(places + j)));
-                for (int i = 0; i < n; ++i) (store(vector.at(i, j), number(from + i)), ...);
-            }
-        }
-    };
-    for (int l = 0; l < objects; ++l) write(l, results[l], vectors[l]...);
-    return statusOf(n, values, objectsIn(failed));
+    for (int l = 0; l < objects; ++l) write(n, l, problem, results[l], vectors[l]...);
+    return statusOf(n, problem.values, objectsIn(failed));
 }
 
 // `Vectors` is the same as X, for functions that find them.

@@ -16,19 +16,18 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
         const auto kernel = []<Elements elements>(auto members, void*, auto x, auto y, auto results) {  // copies stay in registers
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<RealOf<T, lanes>, 3>;
-            const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
+            const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
                 Triple vector;
                 loadRow<3>(vector.data(), groupView<elements>(asArray(vectors), begin, group), 0);
                 return vector;
             };
             Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
-            inGroups<lanes>(
-                members, [&](std::ptrdiff_t begin, const Group<lanes>& group) __attribute__((always_inline)) {
-                    if constexpr (X::array) a = read(x, begin, group);
-                    if constexpr (Y::array) b = read(y, begin, group);
-                    const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                    storeRow<3>(product, groupView<elements>(asArray(results), begin, group), 0);
-                });
+            inGroups<lanes>(members, [&](std::ptrdiff_t begin, const Group<lanes>& group) {
+                if constexpr (X::array) a = read(x, begin, group);
+                if constexpr (Y::array) b = read(y, begin, group);
+                const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+                storeRow<3>(product, groupView<elements>(asArray(results), begin, group), 0);
+            });
         };
         const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);
         return forMembers<T>(count, {vectors, {3000}, count.objects}, {}, kernel, src1.view(length), src2.view(length), dst.view(length));

@@ -1,5 +1,4 @@
 #pragma once
-#include "arithmetic/row.h"
 #include "arithmetic/steps.h"
 
 // In which order the products of an element are added up. It fixes the last bits of every result.

@@ -37,9 +37,9 @@ struct Made {
     constexpr bool isSquare() const { return rows == inner && columns == inner && inner > 1; }
 };
 
-// Loads the rows of b into registers. As a call it would take products of one row up to 2.6 times as long.
+// Loads the rows of b into registers.
 template <Layout layout, int inner, class T, int most>
-[[gnu::always_inline]] inline void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std::ptrdiff_t columns) {
+void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std::ptrdiff_t columns) {
     using Row = InRegisters<T, most>;
     if constexpr (layout == Layout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);

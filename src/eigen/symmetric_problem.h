@@ -1,0 +1,38 @@
+#pragma once
+#include <cstddef>
+
+#include "arithmetic/numbers.h"
+#include "frame/views.h"
+
+// What the steps of the symmetric eigenproblem work on. They are written for a type Real: one matrix, or several side by side. The largest
+// element is from 1 to 2, so that nothing overflows, and what is far below epsilon is nothing.
+namespace vmkm::symmetric {
+
+// One matrix may lie anywhere, several are in aligned memory; as `load` takes them, GCC copies them through the stack.
+template <class Real> Real get(const Real* from) {
+    if constexpr (lanesOf<Real> == 1) return load(from);
+    else return *from;
+}
+template <class Real> void put(Real* to, const Real& x) {
+    if constexpr (lanesOf<Real> == 1) store(to, x);
+    else *to = x;
+}
+
+// A square matrix without gaps, at any address. The inner loops go along its rows, where one matrix fills vectors too.
+template <class Real> struct SquareAnywhere {
+    Real* base;
+    std::ptrdiff_t order;
+
+    Real* row(std::ptrdiff_t i) const { return base + i * order; }
+    Real operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return get(row(i) + j); }
+    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { put(row(i) + j, x); }
+};
+
+// At the end, value j is at values[j], and its vector is row places[j] of the matrix. Until then, `places` is room for a row, and then
+// `couplings` is.
+template <class Real> struct Problem {
+    SquareAnywhere<Real> matrix;
+    Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1
+};
+
+}  // namespace vmkm::symmetric

@@ -1,0 +1,140 @@
+#pragma once
+#include <algorithm>
+#include <utility>
+
+#include "eigen/square.h"
+
+// The third step of the general eigenproblem: M = Z T Z^H, where T is triangular and complex.
+namespace vmkm::general {
+
+template <class Real> struct Complex {
+    Real re{}, im{};
+
+    friend Complex operator+(const Complex& x, const Complex& y) { return {x.re + y.re, x.im + y.im}; }
+    friend Complex operator-(const Complex& x, const Complex& y) { return {x.re - y.re, x.im - y.im}; }
+    friend Complex operator*(const Complex& x, const Complex& y) { return {x.re * y.re - x.im * y.im, x.re * y.im + x.im * y.re}; }
+    friend Complex operator*(const Complex& x, const Real& y) { return {x.re * y, x.im * y}; }
+    friend Complex choose(const Mask<Real>& where, const Complex& x, const Complex& y) {
+        return {vmkm::choose(where, x.re, y.re), vmkm::choose(where, x.im, y.im)};
+    }
+    Complex conjugate() const { return {re, -im}; }
+};
+
+// Memory for T and Z. Below its diagonal, T holds the imaginary parts of the elements above: (j, i) that of (i, j).
+template <class Real> struct TriangularForm {
+    Square<Real> t;
+    Real* imaginary;      // parts of T's diagonal
+    Square<Real> re, im;  // of Z^T. Without elements for eigenvalues alone
+
+    Complex<Real> value(std::ptrdiff_t i) const { return {t(i, i), imaginary[i]}; }
+    Complex<Real> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {t(i, j), t(j, i)}; }
+    void set(std::ptrdiff_t i, std::ptrdiff_t j, const Complex<Real>& x) const {
+        t(i, j) = x.re;
+        t(j, i) = x.im;
+    }
+};
+
+// The unitary matrix (cosine, -sine; sine, conjugate cosine).
+template <class Real> struct Rotation {
+    Complex<Real> cosine;
+    Real sine;
+
+    void operator()(Complex<Real>& x, Complex<Real>& y) const {
+        const Complex<Real> old = x;
+        x = old * cosine + y * sine;
+        y = y * cosine.conjugate() - old * sine;
+    }
+    Rotation inverse() const { return {cosine.conjugate(), sine}; }
+};
+
+// Rotates rows and columns k - 1 and k, outside of the block that these have in common.
+template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff_t k, const Rotation<Real>& rotation) {
+    const std::ptrdiff_t n = form.t.n;
+    const Rotation<Real> inverse = rotation.inverse();
+    for (std::ptrdiff_t i = 0; i < k - 1; ++i) {
+        Complex<Real> x = form.at(i, k - 1), y = form.at(i, k);
+        rotation(x, y);
+        form.set(i, k - 1, x);
+        form.set(i, k, y);
+    }
+    for (std::ptrdiff_t j = k + 1; j < n; ++j) {
+        Complex<Real> x = form.at(k - 1, j), y = form.at(k, j);
+        inverse(x, y);
+        form.set(k - 1, j, x);
+        form.set(k, j, y);
+    }
+    for (std::ptrdiff_t r = 0; r < n; ++r) {
+        Complex<Real> x{form.re(k - 1, r), form.im(k - 1, r)}, y{form.re(k, r), form.im(k, r)};
+        rotation(x, y);
+        form.re(k - 1, r) = x.re;
+        form.im(k - 1, r) = x.im;
+        form.re(k, r) = y.re;
+        form.im(k, r) = y.im;
+    }
+}
+
+// Two rows of H that belong together, and their eigenvalues.
+template <class Real> struct Block {
+    Real a, b, c, d;
+    Complex<Real> step;  // from d to the first one
+    Real second;         // the real part
+
+    Block(const Real& a, const Real& b, const Real& c, const Real& d) : a(a), b(b), c(c), d(d) {
+        const Real half = (a - d) * NumberOf<Real>{0.5}, bc = b * c, square = half * half + bc, root = squareRoot(magnitude(square));
+        const Mask<Real> complex = square < Real{}, apart = bc == Real{};  // apart, the values are d and a
+        const Real far = choose(Real{} < half, half + root, half - root);
+        step = choose(complex, Complex<Real>{half, root}, Complex<Real>{choose(apart, Real{}, far), Real{}});
+        second = choose(complex, d + half, choose(apart, a, d - bc / choose(apart, Real(1), far)));
+    }
+};
+
+// Makes a block triangular, where there is one.
+template <class Real>
+void rotateBlock(const TriangularForm<Real>& form, std::ptrdiff_t k, const Mask<Real>& where, const Block<Real>& block) {
+    const auto& [a, b, c, d, step, second] = block;
+    const Real length = choose(where, squareRoot(step.re * step.re + step.im * step.im + c * c), Real(1));
+    const Complex<Real> cosine{choose(where, step.re / length, Real(1)), choose(where, step.im / length, Real{})};
+    const Rotation<Real> rotation{cosine, choose(where, c / length, Real{})};
+    rotate(form, k, rotation);
+
+    // What becomes of b: the first row of the block's inverse rotation times its second column.
+    const Complex<Real> back = cosine.conjugate();
+    const Complex<Real> upper = back * b - Complex<Real>{a * rotation.sine, Real{}};
+    const Complex<Real> lower = back * d - Complex<Real>{c * rotation.sine, Real{}};
+    form.set(k - 1, k, choose(where, back * upper + lower * rotation.sine, form.at(k - 1, k)));
+}
+
+// Makes T of H, whose blocks have one or two rows: the diagonal is then the eigenvalues, of a pair the one with the positive imaginary part
+// first. Without Z, the rest of T is left alone.
+template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
+    const Square<Real> t = form.t;
+    std::fill_n(form.imaginary, t.n, Real{});
+    Mask<Real> pair{};
+    for (std::ptrdiff_t k = 1; k < t.n; ++k) {
+        pair = !((t(k, k - 1) == Real{}) | pair);  // behind a pair, this is already an imaginary part
+        if (!any(pair)) continue;
+        const Block<Real> block(t(k - 1, k - 1), t(k - 1, k), t(k, k - 1), t(k, k));
+        assign(pair, t(k - 1, k - 1), block.d + block.step.re);
+        assign(pair, t(k, k), block.second);
+        assign(pair, form.imaginary[k - 1], block.step.im);
+        assign(pair, form.imaginary[k], -block.step.im);
+        if (form.re.elements) rotateBlock(form, k, pair, block);
+    }
+}
+
+// Turns this into the form of the transpose, M^T = Z T^H Z^H, read from its end so that the factor is upper triangular too. The eigenvalues
+// are the conjugate ones in reverse order.
+template <class Real> void transpose(const TriangularForm<Real>& form) {
+    const auto& [t, imaginary, re, im] = form;
+    const std::ptrdiff_t n = t.n;
+    for (std::ptrdiff_t i = 0; i < n; ++i)
+        for (std::ptrdiff_t j = 0; j < n - 1 - i; ++j) std::swap(t(i, j), t(n - 1 - j, n - 1 - i));
+    for (std::ptrdiff_t i = 0; i < n; ++i)
+        for (std::ptrdiff_t j = 0; j < i; ++j) t(i, j) = -t(i, j);
+    std::reverse(imaginary, imaginary + n);
+    for (std::ptrdiff_t i = 0; i < n; ++i) imaginary[i] = -imaginary[i];
+    for (const Square<Real>& z : {re, im})
+        for (std::ptrdiff_t i = 0; i < n / 2; ++i) std::swap_ranges(z.row(i), z.row(i + 1), z.row(n - 1 - i));
+}
+
+}  // namespace vmkm::general
