@@ -12,7 +12,7 @@
 #include <vector>
 
 #include "core.h"
-#include "frame/road.h"
+#include "frame/slices.h"
 
 namespace vmkm {
 namespace {
