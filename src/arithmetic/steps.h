@@ -59,10 +59,6 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     return total;
 }
 
-template <Stepping by, class Real, class Term> Real sumFrom(const Real& start, std::ptrdiff_t count, const Term& term) {
-    return sumIn<NumberOf<Real>, by>(count, term, start);
-}
-
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> void withSum(Stepping by, const Use& use) {
     constexpr int lanes = 16 / sizeof(T);

@@ -3,7 +3,7 @@
 #include "frame/entry.h"
 #include "frame/threads.h"
 
-// The road of every call, behind its checks: how the elements lie, slices on threads, kernel.
+// What every call does behind its checks: it calls a kernel for all members, or for slices of them on several threads.
 namespace vmkm {
 
 // The most work that a call does on its own thread: too little to ask for others. How work is counted is up to the family.
@@ -45,12 +45,12 @@ template <class Kernel, class... Arguments> vmkmStatusCode callKernel(const Kern
 
 // The kernel for a slice: one function, whether it is the whole array or one of several.
 template <class Kernel, class... Views>
-[[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t objects, void* memory, const Views&... views) {
-    return callKernel(kernel, objects, memory, views...);
+[[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t members, void* memory, const Views&... views) {
+    return callKernel(kernel, members, memory, views...);
 }
 
-// Calls kernel(objects, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
-// the first member of the slice; a single object is the same for all. Of a function of single objects, `objects` is a constant. Returns the
+// Calls kernel(members, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
+// the first member of the slice; a single object is the same for all. Of a function of single objects, `members` is a constant. Returns the
 // status of the first member that fails.
 template <class Many, class Kernel, class... Views>
 vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel, const Views&... views) {
@@ -58,8 +58,8 @@ vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scra
         return callKernel(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
     } else {
         if (!work.isLarge(adjacent)) return runSlice(kernel, many.objects, scratch.callers, views...);
-        return spread(many.objects, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t objects, void* memory) {
-            return runSlice(kernel, objects, memory, views.from(first)...);
+        return spread(many.objects, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t members, void* memory) {
+            return runSlice(kernel, members, memory, views.from(first)...);
         });
     }
 }

@@ -90,7 +90,9 @@ auto addInSteps(typename Members::Real total, const Members& terms, std::ptrdiff
         const std::ptrdiff_t rest = end - (end - begin) % by.step;
         if (rest > begin) total = sum<across>(addSteps<by>(Partials<Members>{total}, terms, i, begin, rest));
         return addInTurn(total, terms, i, rest, end);
-    } else return sumFrom<by>(total, end - begin, [&](std::ptrdiff_t j) { return terms.at(i, begin + j); });
+    } else
+        return sumIn<typename Members::T, by>(
+            end - begin, [&](std::ptrdiff_t j) { return terms.at(i, begin + j); }, total);
 }
 
 }  // namespace vmkm::reduce

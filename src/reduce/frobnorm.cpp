@@ -191,7 +191,7 @@ template <class X, class Norms> void normsOfPerElement(const Norms& norms, const
         constexpr int lanes = Members::lanes;
         constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, lanes == 4 ? 8 : 4};
         const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
-        const auto total = sumFrom<steps>(typename Members::Real{}, count / 2, pair);
+        const auto total = sumIn<typename Members::T, steps>(count / 2, pair);
         return count % 2 ? total + squares.at(0, count - 1) : total;
     });
 }

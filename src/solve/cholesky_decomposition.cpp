@@ -16,7 +16,8 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
     for (int j = 0; j < n; ++j) {
         const auto upper = a[j];
         const auto rest = [&](const auto& row) {
-            return sumFrom<by, Real>(row[j], j, [&](std::ptrdiff_t k) { return -(Real(row[k]) * Real(upper[k])); });
+            return sumIn<NumberOf<Real>, by>(
+                j, [&](std::ptrdiff_t k) { return -(Real(row[k]) * Real(upper[k])); }, row[j]);
         };
         const Real pivot = rest(upper), reciprocal = one / squareRoot(pivot);
         failed = failed | (pivot <= none + tolerance);

@@ -41,7 +41,8 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         const auto n = size.height;
         forEachBelow(n, [&](int i) {
             const auto row = rows[i];
-            x[i] = sumFrom<by, Real>(x[i], i, [&](int j) { return -(Real(row[j]) * Real(x[j])); }) * Real(row[i]);
+            const auto term = [&](std::ptrdiff_t j) { return -(Real(row[j]) * Real(x[j])); };
+            x[i] = sumIn<T, by>(i, term, x[i]) * Real(row[i]);
         });
         forEachBelow(n, [&](int done) {
             const int i = n - 1 - done;
@@ -49,7 +50,7 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
                 const auto j = termOf(back, n, i, t);
                 return -(Real(rows[j][i]) * Real(x[j]));
             };
-            x[i] = sumFrom<by, Real>(x[i], done, term) * Real(rows[i][i]);
+            x[i] = sumIn<T, by>(done, term, x[i]) * Real(rows[i][i]);
         });
     }
 };

@@ -75,7 +75,8 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
             const int whole = std::min(first + (-first & (sums.boundary - 1)), end);
             Real start{};
             for (int j = first; j < whole; ++j) start = start + product(j);
-            return sumFrom<sums.by, Real>(start, end - whole, [&](std::ptrdiff_t j) { return product(whole + j); });
+            return sumIn<T, sums.by>(
+                end - whole, [&](std::ptrdiff_t j) { return product(whole + j); }, start);
         };
         for (int i = 1; i < n; ++i) x[i] = Real(x[i]) - productsOf(rows[i], 0, i);
         for (int i = n - 1; i >= 0; --i) {

@@ -75,7 +75,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
     template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
         const auto [width, height] = shape;
         const auto at = [&](int i, int j) -> Element { return rows[i][j]; };
-        const auto sum = [](std::ptrdiff_t count, const auto& term) { return sumFrom<Stepping{8, 8}>(decltype(term(0)){}, count, term); };
+        const auto sum = [](std::ptrdiff_t count, const auto& term) { return sumIn<T, Stepping{8, 8}>(count, term); };
         for (int k = 0; k < reflections(shape); ++k) {
             const int below = k + 1, left = height - below;
             const Element squares = 1 + sum(left, [&](int i) { return at(below + i, k) * at(below + i, k); });

@@ -90,7 +90,7 @@ struct RowsInOrder {
     template <class M> static auto rowsOf(const M& matrix) { return inPlace<Elements::strided>(matrix); }
 };
 
-// The road of all solutions. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
+// What all solutions share. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
 // the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class... Views>
 vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Scratch scratch, const Views&... views) {
