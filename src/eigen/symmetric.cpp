@@ -1,4 +1,5 @@
 #include "arithmetic/group.h"
+#include "eigen/range.h"
 #include "eigen/symmetric_solver.h"
 #include "frame/slices.h"
 
@@ -10,18 +11,6 @@ using namespace symmetric;
 
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
 constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
-
-// The largest element, and whether all are finite.
-template <class Real> struct Range {
-    Real largest = {};
-    Mask<Real> finite = Real{} == Real{};
-
-    void include(const Real& x) {
-        const Real size = magnitude(x);
-        largest = larger(size, largest);
-        finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
-    }
-};
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
