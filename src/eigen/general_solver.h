@@ -27,8 +27,8 @@ template <class Real> struct Memory {
     }
 };
 
-// Solves when it is made. Then it has the eigenvalues, and finds the vectors of one or both sides. What takes long are functions that are
-// not inlined: so they are compiled once, and not for each way in which the caller's elements may lie.
+// Solves when it is made. Then it has the eigenvalues, and finds vectors. Its functions must not be inlined where they are long: they would
+// be compiled for each way in which the caller's elements may lie, and the library be 600 KB larger.
 template <class Real> class GeneralSolver {
 public:
     [[gnu::noinline]] explicit GeneralSolver(const Memory<Real>& memory)
@@ -72,7 +72,7 @@ private:
     std::ptrdiff_t place(std::ptrdiff_t i) const { return isTransposed ? n - 1 - i : i; }
 
     const TriangularForm<Real> form;
-    const Eigenvector<Real> found;
+    const Eigenvector<Real> found;  // the last one
     Units<Real> units;
     Mask<Real> failed;
     Real one;  // NaN for those that have failed, as all their results

@@ -16,7 +16,7 @@ template <class Real> struct Square {
 };
 
 // Assigns where the mask holds.
-template <class Real> void assign(const Mask<Real>& where, Real& x, const Real& value) { x = choose(where, value, x); }
+template <class M, class Value> void assign(const M& where, Value& x, const Value& value) { x = choose(where, value, x); }
 
 // What a list holds of one matrix among several.
 template <class T> struct Numbers {
