@@ -1,4 +1,5 @@
 #include "arithmetic/group.h"
+#include "eigen/closed_form.h"
 #include "eigen/range.h"
 #include "eigen/symmetric_solver.h"
 #include "frame/slices.h"
@@ -10,7 +11,6 @@ namespace {
 using namespace symmetric;
 
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
-constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
@@ -45,7 +45,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
-    solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
+    closedForm(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
     ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
@@ -53,7 +53,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
 }
 
 // Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
-template <class Real> Real scale(const SquareAnywhere<Real>& a, const Range<Real>& range) {
+template <class Real> Real changeUnits(const SquareAnywhere<Real>& a, const Range<Real>& range) {
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     for (int i = 0; i < a.order; ++i)
         for (int j = 0; j < a.order; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
@@ -73,25 +73,21 @@ void write(int n, int l, const Problem<Real>& problem, Values values, Vectors...
     }
 }
 
-// Matrices side by side, or one in the memory `room`. In a loop this must not be inlined: what it takes of the stack is free again when it
-// returns.
+// Not inlined: one function then serves most kernels.
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* room, const Source& src, const Values& results,
+[[gnu::noinline]] vmkmStatusCode solveGroup(const Problem<Real>& problem, const Source& src, const Values& results,
                                             const Vectors&... vectors) {
-    using T = NumberOf<Real>;
-    constexpr int objects = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
-    const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
-    const SquareAnywhere<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
+    const SquareAnywhere<Real>& a = problem.matrix;
+    const int n = a.order;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
-            for (int l = 0; l < objects; ++l) store(reinterpret_cast<T*>(a.row(i) + j) + l, load(src[l].at(i, j)));
+            for (int l = 0; l < lanesOf<Real>; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
 
     Range<Real> range;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) range.include(a(i, j));
-    const Real unit = scale(a, range);
-    const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
+    const Real unit = changeUnits(a, range);
     const auto failed = solve<withVectors>(n, problem) | !range.finite;
 
     const auto result = [&](const Real& x) {  // no negative zeros
@@ -102,8 +98,28 @@ template <class Real, class Source, class Values, class... Vectors>
         scaledBack[j] = result(problem.values[j] * unit);
         for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
-    for (int l = 0; l < objects; ++l) write(n, l, problem, results[l], vectors[l]...);
+    for (int l = 0; l < lanesOf<Real>; ++l) write(n, l, problem, results[l], vectors[l]...);
     return statusOf(n, problem.values, objectsIn(failed));
+}
+
+template <class Real, class... Views>
+vmkmStatusCode solveInGroups(std::ptrdiff_t count, const Problem<Real>& problem, const Views&... views) {
+    return inGroups<lanesOf<Real>>(
+        count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup(problem, groupView(views, first, group)...); });
+}
+
+// One matrix is solved in the caller's memory, several side by side on the stack.
+template <bool isArray, class T, class... Views> vmkmStatusCode solveMembers(int n, int32_t count, T* scratch, const Views&... views) {
+    constexpr int largestInGroups = 64;      // of this order, they take 140 KB of the stack
+    constexpr int lanes = 2 * fullLanes<T>;  // two registers: while one waits for a root or a quotient, the other computes
+    if constexpr (isArray)
+        if (n <= largestInGroups && count > 1) {
+            using Real = RealOf<T, lanes>;
+            const auto room = static_cast<Real*>(__builtin_alloca((n + 3) * n * sizeof(Real)));
+            return solveInGroups(count, Problem<Real>{{room + 3 * n, n}, room, room + n, room + 2 * n}, views...);
+        }
+    const auto room = static_cast<T*>(__builtin_alloca(3 * n * sizeof(T)));
+    return solveInGroups(count, Problem<T>{{scratch, n}, room, room + n, room + 2 * n}, views...);
 }
 
 // `Vectors` is the same as X, for functions that find them.
@@ -117,22 +133,15 @@ template <class X, class... Vectors> struct EigenValues {
             return failure;
 
         const int n = shape.order;
-        const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
-            if (n == 1) return solveOrderOne(objects, views...);
+        const auto kernel = [n]<Elements elements>(int32_t members, void* memory, const auto&... views) {
+            if (n == 1) return solveOrderOne(members, views...);
             if (n == 2) {
                 constexpr int lanes = X::array ? fullLanes<T> : 1;
-                return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                return inGroups<lanes>(members, [&](std::ptrdiff_t first, const Group<lanes>& group) {
                     return solveOrderTwo<RealOf<T, lanes>>(groupView<elements>(views, first, group)...);
                 });
             }
-            const auto inGroupsOf = [&]<class Real>(Real) {
-                return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-                    return solveGroup<Real>(n, static_cast<T*>(memory), groupView(views, first, group)...);
-                });
-            };
-            if constexpr (X::array)
-                if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
-            return inGroupsOf(T{});
+            return solveMembers<X::array>(n, members, static_cast<T*>(memory), views...);
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
