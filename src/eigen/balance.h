@@ -66,7 +66,7 @@ private:
         for (std::ptrdiff_t i = 0; i < n; ++i) std::swap(m(i, a), m(i, b));
     }
 
-    // Whether all elements are zero in a row or a column of what is left, but for number i.
+    // Whether row or column i of what is left is zero beside its diagonal element.
     template <class Element> bool areZero(std::ptrdiff_t i, const Element& element) const {
         for (std::ptrdiff_t j = first; j < end; ++j)
             if (j != i && element(j) != 0) return false;
@@ -116,7 +116,7 @@ private:
         return allCoupled && most->exponent - least->exponent < 4 && gain < 3;
     }
 
-    // What was set apart may have any unit: one in which its couplings are no larger than the rest.
+    // What was set apart may have any unit. It gets one in which its couplings are no larger than the rest.
     void shrinkCouplings(int size) {
         for (std::ptrdiff_t j = end; j < n; ++j)
             for (std::ptrdiff_t i = 0; i < j; ++i) origins[j].exponent -= std::max(exponent(i, j) - size, 0);

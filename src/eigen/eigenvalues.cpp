@@ -9,9 +9,8 @@
 namespace vmkm::general {
 namespace {
 
-// Whose vectors a function finds. Everything is solved for the transpose of the source: so the eigenvalues of a lower triangular matrix
-// stand in the order of its diagonal, and the interface calls the vectors of the transpose the right ones, those of the source the left
-// ones.
+// The interface calls the vectors of the source the left ones, and those of its transpose the right ones. It is the transpose that is
+// solved: so the eigenvalues of a lower triangular matrix stand in the order of its diagonal.
 enum class Side { right, left };
 
 // Never as -0.
@@ -31,7 +30,8 @@ void writeVectors(GeneralSolver<Real>& solver, Side side, const Group<lanesOf<Re
     if (side == Side::left) solver.transpose();
     for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
         const Real sign = solver.sign(i);
-        if (!any(!(sign < Real{}))) continue;
+        const Mask<Real> isSecond = sign < Real{};
+        if (!any(!isSecond)) continue;
         const Eigenvector<Real>& v = solver.vector(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
             if (numberOf(l, sign) < 0) continue;

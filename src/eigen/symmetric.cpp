@@ -108,8 +108,9 @@ vmkmStatusCode solveInGroups(std::ptrdiff_t count, const Problem<Real>& problem,
         count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup(problem, groupView(views, first, group)...); });
 }
 
-// One matrix is solved in the caller's memory, several side by side on the stack.
-template <bool isArray, class T, class... Views> vmkmStatusCode solveMembers(int n, int32_t count, T* scratch, const Views&... views) {
+// One matrix is solved in the caller's memory, several side by side on the stack. Not inlined: orders 1 and 2 need none of it.
+template <bool isArray, class T, class... Views>
+[[gnu::noinline]] vmkmStatusCode solveMembers(int n, int32_t count, T* scratch, const Views&... views) {
     constexpr int largestInGroups = 64;      // of this order, they take 140 KB of the stack
     constexpr int lanes = 2 * fullLanes<T>;  // two registers: while one waits for a root or a quotient, the other computes
     if constexpr (isArray)
