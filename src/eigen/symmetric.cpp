@@ -11,6 +11,7 @@ namespace {
 using namespace symmetric;
 
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
+constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
@@ -73,21 +74,24 @@ void write(int n, int l, const Problem<Real>& problem, Values values, Vectors...
     }
 }
 
-// Not inlined: one function then serves most kernels.
+// Solves one matrix in the caller's memory, or several side by side on the stack. In a loop this must not be inlined: what it takes of the
+// stack is free again when it returns.
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::noinline]] vmkmStatusCode solveGroup(const Problem<Real>& problem, const Source& src, const Values& results,
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* scratch, const Source& src, const Values& results,
                                             const Vectors&... vectors) {
+    constexpr int lanes = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
-    const SquareAnywhere<Real>& a = problem.matrix;
-    const int n = a.order;
+    const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
+    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : reinterpret_cast<Real*>(scratch), n};
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
-            for (int l = 0; l < lanesOf<Real>; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
+            for (int l = 0; l < lanes; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
 
     Range<Real> range;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) range.include(a(i, j));
     const Real unit = changeUnits(a, range);
+    const Problem<Real> problem = {a, room, room + n, room + 2 * n};
     const auto failed = solve<withVectors>(n, problem) | !range.finite;
 
     const auto result = [&](const Real& x) {  // no negative zeros
@@ -98,29 +102,14 @@ template <class Real, class Source, class Values, class... Vectors>
         scaledBack[j] = result(problem.values[j] * unit);
         for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
-    for (int l = 0; l < lanesOf<Real>; ++l) write(n, l, problem, results[l], vectors[l]...);
+    for (int l = 0; l < lanes; ++l) write(n, l, problem, results[l], vectors[l]...);
     return statusOf(n, problem.values, objectsIn(failed));
 }
 
 template <class Real, class... Views>
-vmkmStatusCode solveInGroups(std::ptrdiff_t count, const Problem<Real>& problem, const Views&... views) {
+vmkmStatusCode solveMembers(int n, std::ptrdiff_t count, NumberOf<Real>* scratch, const Views&... views) {
     return inGroups<lanesOf<Real>>(
-        count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup(problem, groupView(views, first, group)...); });
-}
-
-// One matrix is solved in the caller's memory, several side by side on the stack. Not inlined: orders 1 and 2 need none of it.
-template <bool isArray, class T, class... Views>
-[[gnu::noinline]] vmkmStatusCode solveMembers(int n, int32_t count, T* scratch, const Views&... views) {
-    constexpr int largestInGroups = 64;      // of this order, they take 140 KB of the stack
-    constexpr int lanes = 2 * fullLanes<T>;  // two registers: while one waits for a root or a quotient, the other computes
-    if constexpr (isArray)
-        if (n <= largestInGroups && count > 1) {
-            using Real = RealOf<T, lanes>;
-            const auto room = static_cast<Real*>(__builtin_alloca((n + 3) * n * sizeof(Real)));
-            return solveInGroups(count, Problem<Real>{{room + 3 * n, n}, room, room + n, room + 2 * n}, views...);
-        }
-    const auto room = static_cast<T*>(__builtin_alloca(3 * n * sizeof(T)));
-    return solveInGroups(count, Problem<T>{{scratch, n}, room, room + n, room + 2 * n}, views...);
+        count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup<Real>(n, scratch, groupView(views, first, group)...); });
 }
 
 // `Vectors` is the same as X, for functions that find them.
@@ -142,7 +131,10 @@ template <class X, class... Vectors> struct EigenValues {
                     return solveOrderTwo<RealOf<T, lanes>>(groupView<elements>(views, first, group)...);
                 });
             }
-            return solveMembers<X::array>(n, members, static_cast<T*>(memory), views...);
+            if constexpr (X::array)
+                if (n <= largestInGroups && members > 1)
+                    return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, static_cast<T*>(memory), views...);
+            return solveMembers<T>(n, members, static_cast<T*>(memory), views...);
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
