@@ -36,7 +36,8 @@ template <class Real> struct Blocks {
 };
 
 // Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
-// gone round in circles, larger ones are too, up to row `stuck`: the rows behind it are finished, and alone a matrix has none there.
+// gone round in circles, larger ones are too, up to row `stuck`. Behind it a matrix is finished: it must not change because others of its
+// group are not.
 template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
     const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
     const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
