@@ -12,14 +12,6 @@
 // similar size, and what stands alone is at the ends: it gets no errors from the rest. D has powers of two, so that nothing is rounded.
 namespace vmkm::general {
 
-// A matrix that may stand beside others, with its elements `step` apart.
-template <class T> struct Alone {
-    T* elements;
-    std::ptrdiff_t n, step;
-
-    T& operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return elements[(i * n + j) * step]; }
-};
-
 // Row and column i of M' are these of M, in a unit of 2^exponent.
 struct Origin {
     int32_t row, exponent;
@@ -27,27 +19,31 @@ struct Origin {
 
 template <class T> class Balancing {
 public:
-    Balancing(const Alone<T>& matrix, Origin* origins) : m(matrix), origins(origins), end(matrix.n) {
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) origins[i] = {static_cast<int32_t>(i), 0};
+    // `origins` is room for n of them.
+    Balancing(const Numbers<T>& elements, std::ptrdiff_t n, Origin* origins) : elements(elements), n(n), origins(origins), end(n) {
+        for (std::ptrdiff_t i = 0; i < n; ++i) origins[i] = {static_cast<int32_t>(i), 0};
     }
 
     // Makes M' of M, with elements up to 2, and returns what they have been divided by. Even units it leaves alone, and returns 0.
     T run() {
         const int before = size();
-        setApart();
+        while (setRowApart()) {}
+        while (setColumnApart()) {}
         while (equalise()) {}
         const int after = size();
-        if (areEven(before - after)) return 0;
+        if (wereEven(before - after)) return 0;
 
         shrinkCouplings(after);
         const int unit = std::max(after, std::numeric_limits<T>::min_exponent);  // its reciprocal is a normal number, too
-        for (std::ptrdiff_t i = 0; i < m.n; ++i)
-            for (std::ptrdiff_t j = 0; j < m.n; ++j) m(i, j) = std::ldexp(m(i, j), origins[j].exponent - origins[i].exponent - unit);
+        for (std::ptrdiff_t i = 0; i < n; ++i)
+            for (std::ptrdiff_t j = 0; j < n; ++j) m(i, j) = std::ldexp(m(i, j), origins[j].exponent - origins[i].exponent - unit);
         return std::ldexp(T{1}, unit);
     }
 
 private:
     static constexpr int ofZero = -1'000'000'000;  // its exponent: below all others, whatever the units
+
+    T& m(std::ptrdiff_t i, std::ptrdiff_t j) const { return elements[i * n + j]; }
 
     // Of an element in its new units. The elements themselves change in the end: on the way, they might overflow.
     int exponent(std::ptrdiff_t i, std::ptrdiff_t j) const {
@@ -57,7 +53,7 @@ private:
     // The exponent of the largest element, but for the couplings of what was set apart.
     int size() const {
         int most = ofZero;
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) most = std::max(most, exponent(i, i));
+        for (std::ptrdiff_t i = 0; i < n; ++i) most = std::max(most, exponent(i, i));
         for (std::ptrdiff_t i = first; i < end; ++i)
             for (std::ptrdiff_t j = first; j < end; ++j) most = std::max(most, exponent(i, j));
         return most == ofZero ? 0 : most;
@@ -66,28 +62,33 @@ private:
     void exchange(std::ptrdiff_t a, std::ptrdiff_t b) {
         if (a == b) return;
         std::swap(origins[a], origins[b]);
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) std::swap(m(a, i), m(b, i));
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) std::swap(m(i, a), m(i, b));
+        for (std::ptrdiff_t i = 0; i < n; ++i) std::swap(m(a, i), m(b, i));
+        for (std::ptrdiff_t i = 0; i < n; ++i) std::swap(m(i, a), m(i, b));
     }
 
-    template <class Element> bool standsAlone(const Element& couplingTo) const {
-        for (std::ptrdiff_t i = first; i < end; ++i)
-            if (couplingTo(i) != 0) return false;
+    // Whether row or column i of what is left is zero beside its diagonal element.
+    template <class Element> bool areZero(std::ptrdiff_t i, const Element& element) const {
+        for (std::ptrdiff_t j = first; j < end; ++j)
+            if (j != i && element(j) != 0) return false;
         return true;
     }
-    // Rows that depend on no others go to the end, one after the other, and columns that no others depend on to the beginning. Their
-    // diagonal elements are eigenvalues.
-    void setApart() {
-        for (std::ptrdiff_t i = end; i-- > 0;)
-            if (standsAlone([&](std::ptrdiff_t j) { return i == j ? 0 : m(i, j); })) {
+    // A row that depends on no others goes to the end, and a column that no others depend on to the beginning: their diagonal elements are
+    // eigenvalues. These return whether there was one.
+    bool setRowApart() {
+        for (std::ptrdiff_t i = end; i-- > first;)
+            if (areZero(i, [&](std::ptrdiff_t j) { return m(i, j); })) {
                 exchange(i, --end);
-                i = end;  // begin again
+                return true;
             }
-        for (std::ptrdiff_t j = 0; j < end; ++j)
-            if (standsAlone([&](std::ptrdiff_t i) { return i == j ? 0 : m(i, j); })) {
-                exchange(j, first);
-                j = first++;  // begin again
+        return false;
+    }
+    bool setColumnApart() {
+        for (std::ptrdiff_t j = first; j < end; ++j)
+            if (areZero(j, [&](std::ptrdiff_t i) { return m(i, j); })) {
+                exchange(j, first++);
+                return true;
             }
+        return false;
     }
 
     // One step towards rows and columns of similar size. Returns whether any have changed.
@@ -106,48 +107,27 @@ private:
         return changed;
     }
 
-    // Whether there is next to nothing to gain: then results keep their bits. `gain` is by how much the largest element has shrunk.
-    bool areEven(int gain) const {
+    // Whether there is next to nothing to gain: then the matrix stays as it is, and results keep their bits. `gain` is the exponent by
+    // which the largest element has shrunk.
+    bool wereEven(int gain) const {
         const auto [least, most] =
-            std::minmax_element(origins, origins + m.n, [](const Origin& a, const Origin& b) { return a.exponent < b.exponent; });
-        const bool allCoupled = first == 0 && end == m.n;
+            std::minmax_element(origins, origins + n, [](const Origin& a, const Origin& b) { return a.exponent < b.exponent; });
+        const bool allCoupled = first == 0 && end == n;
         return allCoupled && most->exponent - least->exponent < 4 && gain < 3;
     }
 
-    // What was set apart may have any unit: one in which its couplings are no larger than the rest.
+    // What was set apart may have any unit. It gets one in which its couplings are no larger than the rest.
     void shrinkCouplings(int size) {
-        for (std::ptrdiff_t j = end; j < m.n; ++j)
+        for (std::ptrdiff_t j = end; j < n; ++j)
             for (std::ptrdiff_t i = 0; i < j; ++i) origins[j].exponent -= std::max(exponent(i, j) - size, 0);
         for (std::ptrdiff_t i = first; i-- > 0;)
-            for (std::ptrdiff_t j = i + 1; j < m.n; ++j) origins[i].exponent += std::max(exponent(i, j) - size, 0);
+            for (std::ptrdiff_t j = i + 1; j < n; ++j) origins[i].exponent += std::max(exponent(i, j) - size, 0);
     }
 
-    Alone<T> m;
+    Numbers<T> elements;
+    std::ptrdiff_t n;
     Origin* origins;
     std::ptrdiff_t first = 0, end;  // what is not set apart
-};
-
-// The size of the elements of several matrices, or of one.
-template <class Real> struct Extent {
-    Real largest{}, least = std::numeric_limits<NumberOf<Real>>::max();  // element, and row or column
-    Mask<Real> finite = Real{} == Real{};
-
-    explicit Extent(Square<Real> m) {
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
-            Real row{}, column{};
-            for (std::ptrdiff_t j = 0; j < m.n; ++j) {
-                const Real x = magnitude(m(i, j));
-                finite = finite & (x < Real(std::numeric_limits<NumberOf<Real>>::infinity()));
-                row = larger(row, x);
-                column = larger(column, magnitude(m(j, i)));
-            }
-            largest = larger(largest, row);
-            for (const Real& size : {row, column}) least = choose((Real{} < size) & (size < least), size, least);
-        }
-    }
-
-    // Where units may mix. Two rows have a formula of their own, which gains nothing from other units while all are in its range.
-    Mask<Real> mayMix(std::ptrdiff_t n) const { return finite & (least < largest * NumberOf<Real>(n > 2 ? 0x1p-3 : 0x1p-10)); }
 };
 
 }  // namespace vmkm::general

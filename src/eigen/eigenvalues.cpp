@@ -1,102 +1,102 @@
 #include <cstdint>
+#include <memory>
 
 #include "arithmetic/group.h"
 #include "eigen/general_solver.h"
 #include "frame/slices.h"
 
-// Eigenvalues of general matrices, alone or with eigenvectors. They are found for the transpose: so its vectors are the first side, and the
-// eigenvalues of a lower triangular matrix stand in the order of its diagonal. Several matrices at a time, larger ones one by one.
+// Eigenvalues of general matrices, alone or with eigenvectors. Several matrices at a time, larger ones one by one.
 namespace vmkm::general {
 namespace {
 
-constexpr int64_t scratchElements(int64_t n, bool vectors) { return Memory<float>::size(n, vectors); }
+// The interface calls the vectors of the source the left ones, and those of its transpose the right ones. It is the transpose that is
+// solved: so the eigenvalues of a lower triangular matrix stand in the order of its diagonal.
+enum class Side { right, left };
 
-// Which matrix the vectors belong to: the source, or its transpose.
-enum class Of { source, transpose };
+// Never as -0.
+template <class T> void write(const T& number, T* to) { store(to, number == 0 ? 0 : number); }
 
-// Stores the number of matrix l, never as -0.
-template <class Real> void write(int l, const Real& number, NumberOf<Real>* to) {
-    const NumberOf<Real> x = numberOf(l, number);
-    store(to, x == 0 ? 0 : x);
+template <class Real, class Source> void read(const Memory<Real>& memory, const Group<lanesOf<Real>>& group, const Source& sources) {
+    for (int l = 0; l < lanesOf<Real>; ++l) {
+        const auto from = sources.member(group[l]);
+        for (std::ptrdiff_t i = 0; i < memory.n; ++i)
+            for (std::ptrdiff_t j = 0; j < memory.n; ++j) numbersOf(l, memory.matrix(0).row(i))[j] = load(from.at(i, j));
+    }
 }
 
-// Finds the vectors of a group of members.
+// Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
 template <class Real, class Vectors>
-void storeVectors(GeneralSolver<Real>& solver, std::ptrdiff_t n, const Group<lanesOf<Real>>& group, Of side, const Vectors& vectors) {
-    if (side == Of::source) solver.transpose();
-    for (std::ptrdiff_t i = 0; i < n; ++i) {
+void writeVectors(GeneralSolver<Real>& solver, Side side, const Group<lanesOf<Real>>& group, const Vectors& vectors) {
+    if (side == Side::left) solver.transpose();
+    for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
         const Real sign = solver.sign(i);
-        if (!any(!(sign < Real{}))) continue;  // the second vector of a pair is the conjugate of the first
-        const Eigenvector<Real> v = solver.vector(i);
+        const Mask<Real> isSecond = sign < Real{};
+        if (!any(!isSecond)) continue;
+        const Eigenvector<Real>& v = solver.vector(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
-            const bool isPair = numberOf(l, sign) > 0;
             if (numberOf(l, sign) < 0) continue;
             const auto to = vectors.member(group[l]);
-            for (std::ptrdiff_t r = 0; r < n; ++r) write(l, v.re[r], to.at(solver.row(l, r), i));
-            for (std::ptrdiff_t r = 0; r < n && isPair; ++r) write(l, v.im[r], to.at(solver.row(l, r), i + 1));
+            for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
+            if (numberOf(l, sign) > 0)
+                for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
         }
     }
 }
 
-// Solves a group of members. Their vectors belong to the matrices that `sides` says, one after the other. In a loop it must not be inlined:
-// what it takes of the stack is free again when it returns.
-template <class Real, class Source, class Values, class... Vectors>
-[[gnu::noinline]] vmkmStatusCode solveTogether(const Memory<Real>& memory, const Group<lanesOf<Real>>& group,
-                                               [[maybe_unused]] const Of* sides, const Source& sources, const Values& realParts,
-                                               const Values& imaginaryParts, const Vectors&... vectors) {
-    constexpr int lanes = lanesOf<Real>;
-    const std::ptrdiff_t n = memory.n;
-    for (int l = 0; l < lanes; ++l) {
-        const auto from = sources.member(group[l]);
-        auto* to = reinterpret_cast<NumberOf<Real>*>(memory.elements) + l;
-        for (std::ptrdiff_t i = 0; i < n; ++i)
-            for (std::ptrdiff_t j = 0; j < n; ++j, to += lanes) store(to, load(from.at(i, j)));
-    }
-    GeneralSolver<Real> solver(memory, static_cast<Origin*>(__builtin_alloca(lanes * n * sizeof(Origin))));
-    for (std::ptrdiff_t i = 0; i < n; ++i) {
+template <Side... sides, class Real, class Source, class Values, class... Vectors>
+vmkmStatusCode solveGroup(const Memory<Real>& memory, const Group<lanesOf<Real>>& group, const Source& sources, const Values& realParts,
+                          const Values& imaginaryParts, const Vectors&... vectors) {
+    read(memory, group, sources);
+    GeneralSolver<Real> solver(memory);
+    for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
         const Complex<Real> value = solver.value(i);
-        for (int l = 0; l < lanes; ++l) {
-            write(l, value.re, realParts.member(group[l]).at(0, i));
-            write(l, value.im, imaginaryParts.member(group[l]).at(0, i));
+        for (int l = 0; l < lanesOf<Real>; ++l) {
+            write(numberOf(l, value.re), realParts.member(group[l]).at(0, i));
+            write(numberOf(l, value.im), imaginaryParts.member(group[l]).at(0, i));
         }
     }
-    (storeVectors(solver, n, group, *sides++, vectors), ...);
+    (writeVectors(solver, sides, group, vectors), ...);
     return solver.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
-// Larger matrices are solved one by one, in the caller's memory: together they would leave the cache, and need a stack of their own.
-constexpr int64_t mostTogether = scratchElements(32, true);
+// The caller's memory may begin anywhere, and has room for one element more.
+template <class T> T* aligned(void* memory) {
+    std::size_t space = 2 * sizeof(T);
+    return static_cast<T*>(std::align(alignof(T), sizeof(T), memory, space));
+}
 
-template <class T, class... Views>
-vmkmStatusCode solveSlice(std::ptrdiff_t n, int32_t objects, void* scratch, const Of* sides, const Views&... views) {
-    constexpr bool withVectors = sizeof...(views) > 3;
-    const auto solveOne = [&](std::ptrdiff_t k, Group<1> = {}) {
-        const std::uintptr_t beyond = reinterpret_cast<std::uintptr_t>(scratch) % sizeof(T);  // there is room for one element more
-        T* const elements = reinterpret_cast<T*>(static_cast<char*>(scratch) + (beyond ? sizeof(T) - beyond : 0));
-        return solveTogether(Memory<T>{elements, n, withVectors}, {k}, sides, views...);
+template <class T, Side... sides, class... Views>
+vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, void* scratch, const Views&... views) {
+    constexpr bool withVectors = sizeof...(sides) > 0;
+    const auto solveAll = [&]<class Real>(const Memory<Real>& memory) {
+        return inGroups<lanesOf<Real>>(
+            count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup<sides...>(memory, group, views.from(first)...); });
     };
-    if (scratchElements(n, withVectors) > mostTogether) return inGroups<1>(objects, solveOne);
-    Several<T> elements[mostTogether];
-    return inGroups<lanesOf<Several<T>>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-        if (first + 1 == objects) return solveOne(first);
-        return solveTogether(Memory<Several<T>>{elements, n, withVectors}, group, sides, views.from(first)...);
-    });
+    constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
+    if (count == 1 || n > largestInGroups) {
+        const auto origins = static_cast<Origin*>(__builtin_alloca(n * sizeof(Origin)));
+        return solveAll(Memory<T>{n, withVectors, aligned<T>(scratch), origins});
+    }
+    constexpr int lanes = 2 * fullLanes<T>;  // two registers: while one waits for a root or a quotient, the other computes
+    RealOf<T, lanes> elements[elementsFor(largestInGroups, withVectors)];
+    Origin origins[lanes * largestInGroups];
+    return solveAll(Memory<RealOf<T, lanes>>{n, withVectors, elements, origins});
 }
 
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {
     using enum Check;
     if (const auto failure = Checks<nulls, sizes>::failure({shape, Once{}}, size)) return failure;
     constexpr int32_t tooLarge = 1 << 16;  // larger ones cannot be multiplied out
-    const int64_t bytes = scratchElements(std::min(shape.order, tooLarge), vectors) * int64_t{sizeof(T)};
+    const int64_t bytes = elementsFor(std::min(shape.order, tooLarge), vectors) * int64_t{sizeof(T)};
     if (bytes > INT32_MAX) return vmkmErrSizeNotPositive;
     store(size.base, static_cast<int32_t>(bytes));
     return vmkmOk;
 }
 
 // An operand for each side whose vectors a function finds.
-template <Of, class Operand> using For = Operand;
+template <Side, class Operand> using For = Operand;
 
-template <class X, Of... sides> struct EigenValues {
+template <class X, Side... sides> struct EigenValues {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
                                          For<sides, typename X::template Operand<D, T>>... vectors, Dense<T> realParts,
@@ -111,10 +111,9 @@ template <class X, Of... sides> struct EigenValues {
 
         constexpr bool withVectors = sizeof...(sides) > 0;
         const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
-        const std::size_t bytes = scratchElements(n, withVectors) * sizeof(T);
-        const auto kernel = [=](int32_t objects, void* memory, const auto&... views) {
-            static constexpr std::array<Of, sizeof...(sides)> whose{sides...};
-            return solveSlice<T>(n, objects, memory, whose.data(), views...);
+        const std::size_t bytes = elementsFor(n, withVectors) * sizeof(T);
+        const auto kernel = [n](int32_t members, void* memory, const auto&... views) {
+            return solveMembers<T, sides...>(n, members, memory, views...);
         };
         const Shape list{shape.order, 1};
         return inSlices(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, false, {scratch.base, bytes}, kernel,
@@ -131,11 +130,11 @@ VMKM_EXPORT(vmkmEigenValuesVectorsGetBufSize_64f, scratchSize<double, true>)
 
 VMKM_EXPORT_SINGLES(vmkmEigenValues_m, EigenValues<m>)
 VMKM_EXPORT_ARRAYS(vmkmEigenValues_ma, EigenValues<ma>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, EigenValues<m, Of::transpose, Of::source>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, EigenValues<ma, Of::transpose, Of::source>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsLeft_m, EigenValues<m, Of::source>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsLeft_ma, EigenValues<ma, Of::source>)
-VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsRight_m, EigenValues<m, Of::transpose>)
-VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsRight_ma, EigenValues<ma, Of::transpose>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectors_m, EigenValues<m, Side::right, Side::left>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectors_ma, EigenValues<ma, Side::right, Side::left>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsLeft_m, EigenValues<m, Side::left>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsLeft_ma, EigenValues<ma, Side::left>)
+VMKM_EXPORT_SINGLES(vmkmEigenValuesVectorsRight_m, EigenValues<m, Side::right>)
+VMKM_EXPORT_ARRAYS(vmkmEigenValuesVectorsRight_ma, EigenValues<ma, Side::right>)
 
 }  // namespace vmkm::general

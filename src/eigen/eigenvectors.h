@@ -4,13 +4,10 @@
 // The last step of the general eigenproblem: an eigenvector of T is that of M, in the coordinates of Z.
 namespace vmkm::general {
 
-// An eigenvector and room for its coordinates in Z. That of Z's own column is real and has no room.
-template <class Real> struct Eigenvector {
-    Real *re, *im;
-    Complex<Real>* x;
-};
+// An eigenvector, and room for its coordinates in Z: two numbers for each but the last.
+template <class Real> struct Eigenvector { Real *re, *im, *room; };
 
-// Solves (T - T(e, e)) x = 0, and returns x(e).
+// Solves (T - T(e, e)) x = 0, and returns x(e), which is real.
 template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std::ptrdiff_t e, Complex<Real>* x) {
     const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = form.value(e);
@@ -36,7 +33,8 @@ template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std
 
 // Vector e of M, of any length.
 template <class Real> void findVector(const TriangularForm<Real>& form, std::ptrdiff_t e, const Eigenvector<Real>& v) {
-    const auto& [re, im, x] = v;
+    const auto& [re, im, room] = v;
+    const auto x = reinterpret_cast<Complex<Real>*>(room);
     const std::ptrdiff_t n = form.t.n;
     const Real own = e > 0 ? findCoordinates(form, e, x) : Real(1);
     for (std::ptrdiff_t r = 0; r < n; ++r) {

@@ -14,26 +14,30 @@ namespace vmkm::general {
 template <class Real> struct Shifts {
     Real a{}, d{}, bc{};
 
-    // Of two real ones, the closer one to d twice.
+    friend Shifts choose(const Mask<Real>& where, const Shifts& x, const Shifts& y) {
+        return {vmkm::choose(where, x.a, y.a), vmkm::choose(where, x.d, y.d), vmkm::choose(where, x.bc, y.bc)};
+    }
+    // Where they are real, twice the one that is closer to d.
     Shifts closer() const {
         const Real half = (a - d) * NumberOf<Real>{0.5}, square = half * half + bc, root = squareRoot(larger(square, Real{}));
-        const Real far = choose(half < Real{}, half - root, half + root);
+        const Real far = vmkm::choose(half < Real{}, half - root, half + root);
         const Mask<Real> real = (Real{} < square) & !(far == Real{});
-        const Real close = d - bc / choose(real, far, Real(1));
-        return {choose(real, close, a), choose(real, close, d), choose(real, Real{}, bc)};
+        const Real close = d - bc / vmkm::choose(real, far, Real(1));
+        return choose(real, Shifts{close, close, Real{}}, *this);
     }
 };
 
 // Of each matrix, the last block of at least three rows, which the next sweep treats.
 template <class Real> struct Blocks {
-    Real top = -1, bottom{};             // its first row, or where the sweep begins, and its last
-    Shifts<Real> end;                    // its last two rows
+    Real top = -1, bottom{};             // its first and last row
+    Shifts<Real> corner;                 // its last two rows and columns
     Real below{};                        // the size of the last element below the diagonal
     std::ptrdiff_t first = 0, last = 0;  // the rows of all these blocks. None are left when `last` is 0
 };
 
 // Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
-// gone round in circles, larger ones are too, up to row `stuck`: the rows behind it are finished, and alone a matrix has none there.
+// gone round in circles, larger ones are too, up to row `stuck`. Behind it a matrix is finished: it must not change because others of its
+// group are not.
 template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
     const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
     const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
@@ -54,16 +58,20 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
         blocks.last = k;
         assign(begins, blocks.top, Real(k - 2));
         assign(three, blocks.bottom, Real(k));
-        assign(three, blocks.end.a, before);
-        assign(three, blocks.end.d, here);
-        assign(three, blocks.end.bc, x * h(k - 1, k));
+        assign(three, blocks.corner, Shifts<Real>{before, here, x * h(k - 1, k)});
         assign(three, blocks.below, magnitude(x));
     }
     return blocks;
 }
 
 // Three rows of a column, of which a reflection leaves the first.
-template <class Real> struct Bulge { Real x{}, y{}, z{}; };
+template <class Real> struct Bulge {
+    Real x{}, y{}, z{};
+
+    friend Bulge choose(const Mask<Real>& where, const Bulge& a, const Bulge& b) {
+        return {vmkm::choose(where, a.x, b.x), vmkm::choose(where, a.y, b.y), vmkm::choose(where, a.z, b.z)};
+    }
+};
 
 // The one that begins a sweep in row k: a multiple of the first column of (H - s)(H - t), where s and t are the shifts.
 template <class Real> Bulge<Real> firstBulge(const Mask<Real>& where, Square<Real> h, std::ptrdiff_t k, const Shifts<Real>& shifts) {
@@ -72,8 +80,8 @@ template <class Real> Bulge<Real> firstBulge(const Mask<Real>& where, Square<Rea
     return {x, (h(k + 1, k + 1) - shifts.a) + fromOther, h(k + 2, k + 1)};
 }
 
-// Shifts get lost on their way down through small elements, and the sweeps go round in circles. Between two of these a sweep can begin as
-// well: the elements that it leaves out are within epsilon of the largest.
+// Moves the tops of blocks down. Shifts get lost on their way through small elements, and the sweeps go round in circles. Between two of
+// these a sweep can begin as well: the elements that it leaves out are within epsilon of the largest.
 template <class Real> void beginLater(const Mask<Real>& where, Square<Real> h, const Shifts<Real>& shifts, Blocks<Real>& blocks) {
     for (std::ptrdiff_t k = blocks.first + 1; k < blocks.last - 1; ++k) {
         const Mask<Real> inside = where & (blocks.top < Real(k)) & (Real(k + 1) < blocks.bottom);
@@ -85,7 +93,8 @@ template <class Real> void beginLater(const Mask<Real>& where, Square<Real> h, c
 
 // Reflects two or three neighbouring rows, or columns.
 template <int length, class Real> struct ShortReflection {
-    Real tau, y, z, tauY = tau * y, tauZ = tau * z;
+    Real tau, y, z;  // I - tau v v^T, where v is (1, y, z)
+    Real tauY = tau * y, tauZ = tau * z;
 
     // One column of these rows: its elements are `stride` apart.
     void operator()(Real* column, std::ptrdiff_t stride) const {
@@ -112,12 +121,7 @@ void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const
         for (int i = 1; i < length; ++i) h(k + i, k - 1) = Real{};
     }
     const Real before = bulge.x;
-    if (length == 3 && any(begins)) {
-        const Bulge<Real> first = firstBulge(begins, h, k, shifts);
-        assign(begins, bulge.x, first.x);
-        assign(begins, bulge.y, first.y);
-        assign(begins, bulge.z, first.z);
-    }
+    if (length == 3 && any(begins)) assign(begins, bulge, firstBulge(begins, h, k, shifts));
     const Reflection<Real> found(bulge.x, bulge.y * bulge.y + bulge.z * bulge.z);
     if (k > 0) h(k, k - 1) = choose(begins, before - before * found.tau, found.beta);
 
@@ -134,31 +138,40 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
     moveBulge<2>(h, zTransposed, blocks.last - 1, blocks, shifts);
 }
 
-// Leaves H with blocks of one and two rows, and Z as what leads there. Says for which matrices this did not succeed. Where units were
-// mixed, some blocks are much slower than others.
-template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed, const Mask<Real>& mixed) {
-    Real bottom{}, sweeps{}, cycles{};  // the last row that is left, and how long it has been
+// Ten sweeps for one row are a cycle: they go round in circles.
+template <class Real> struct Cycles {
+    Real row{}, sweeps{};  // the last row that is left, and its sweeps in this cycle
+    Real count{};          // of its cycles
+
+    // Before a sweep for `bottom`. Returns where a cycle ends.
+    Mask<Real> next(const Real& bottom) {
+        const Mask<Real> same = bottom == row;
+        row = bottom;
+        sweeps = choose(same, sweeps + Real(1), Real{});
+        const Mask<Real> ends = sweeps == Real(10);
+        assign(ends, sweeps, Real{});
+        count = choose(same, choose(ends, count + Real(1), count), Real{});
+        return ends;
+    }
+};
+
+// Leaves H with blocks of one and two rows, and multiplies Z by what leads there. Returns for which matrices this takes too long.
+template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed, const Mask<Real>& balanced) {
+    Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
-        Blocks<Real> blocks = split(h, end, choose(Real(1) < cycles, bottom, Real{}));
+        const Real stuck = choose(Real(1) < cycles.count, cycles.row, Real{});
+        Blocks<Real> blocks = split(h, end, stuck);
         if (blocks.last == 0 || budget == 0) return Real{} < blocks.bottom;
         end = blocks.last + 1;
-        const Mask<Real> same = blocks.bottom == bottom;
-        bottom = blocks.bottom;
-        sweeps = choose(same, sweeps + Real(1), Real{});
-        cycles = choose(same, cycles, Real{});
 
-        Shifts<Real> shifts = blocks.end.closer();
-        // Ten sweeps for one row are a cycle. Shifts from elsewhere lead out of it, each time others.
-        if (const Mask<Real> cycle = sweeps == Real(10); any(cycle)) {
-            assign(cycle, sweeps, Real{});
-            assign(cycle, cycles, cycles + Real(1));
-            const Real distance = blocks.below * cycles * NumberOf<Real>(1.3);
-            assign(cycle, shifts.a, blocks.end.d + distance);
-            assign(cycle, shifts.d, blocks.end.d + distance);
-            assign(cycle, shifts.bc, -distance * distance);
-        }
-        if (const Mask<Real> circling = mixed & (Real{} < cycles); any(circling)) beginLater(circling, h, shifts, blocks);
+        // Shifts from elsewhere lead out of a cycle, each time others.
+        const Mask<Real> cycleEnds = cycles.next(blocks.bottom);
+        const Real distance = blocks.below * cycles.count * NumberOf<Real>(1.3), elsewhere = blocks.corner.d + distance;
+        const Shifts<Real> shifts = choose(cycleEnds, Shifts<Real>{elsewhere, elsewhere, -distance * distance}, blocks.corner.closer());
+
+        const Mask<Real> circling = balanced & (Real{} < cycles.count);  // others keep their bits
+        if (any(circling)) beginLater(circling, h, shifts, blocks);
         sweep(h, zTransposed, blocks, shifts);
     }
 }

@@ -3,9 +3,10 @@
 
 #include "arithmetic/numbers.h"
 
+// The matrices of the general eigenproblem. `Real` is the same number of several matrices, or of one (arithmetic/numbers.h).
 namespace vmkm::general {
 
-// A square matrix, row after row. `Real` is the same number of several matrices, or of one (arithmetic/numbers.h).
+// A square matrix, row after row.
 template <class Real> struct Square {
     Real* elements;
     std::ptrdiff_t n;
@@ -15,6 +16,24 @@ template <class Real> struct Square {
 };
 
 // Assigns where the mask holds.
-template <class Real> void assign(const Mask<Real>& where, Real& x, const Real& value) { x = choose(where, value, x); }
+template <class M, class Value> void assign(const M& where, Value& x, const Value& value) { x = choose(where, value, x); }
+
+// What a list holds of one matrix among several.
+template <class T> struct Numbers {
+    T* first;
+    std::ptrdiff_t step;
+
+    T& operator[](std::ptrdiff_t i) const { return first[i * step]; }
+};
+template <class Real> Numbers<NumberOf<Real>> numbersOf(int l, Real* list) {
+    return {reinterpret_cast<NumberOf<Real>*>(list) + l, lanesOf<Real>};
+}
+
+// Calls use(l) for each matrix l in which a mask holds.
+template <class M, class Use> void forEach(const M& mask, const Use& use) {
+    const unsigned matrices = objectsIn(mask);
+    for (int l = 0; matrices >> l != 0; ++l)
+        if (matrices >> l & 1) use(l);
+}
 
 }  // namespace vmkm::general

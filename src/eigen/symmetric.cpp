@@ -1,4 +1,6 @@
 #include "arithmetic/group.h"
+#include "eigen/closed_form.h"
+#include "eigen/range.h"
 #include "eigen/symmetric_solver.h"
 #include "frame/slices.h"
 
@@ -10,18 +12,6 @@ using namespace symmetric;
 
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
 constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
-
-// The largest element, and whether all are finite.
-template <class Real> struct Range {
-    Real largest = {};
-    Mask<Real> finite = Real{} == Real{};
-
-    void include(const Real& x) {
-        const Real size = magnitude(x);
-        largest = larger(size, largest);
-        finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
-    }
-};
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
@@ -56,7 +46,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
-    solvePair(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
+    closedForm(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
     ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
@@ -64,7 +54,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
 }
 
 // Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
-template <class Real> Real scale(const SquareAnywhere<Real>& a, const Range<Real>& range) {
+template <class Real> Real changeUnits(const SquareAnywhere<Real>& a, const Range<Real>& range) {
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     for (int i = 0; i < a.order; ++i)
         for (int j = 0; j < a.order; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
@@ -84,25 +74,24 @@ void write(int n, int l, const Problem<Real>& problem, Values values, Vectors...
     }
 }
 
-// Matrices side by side, or one in the memory `room`. In a loop this must not be inlined: what it takes of the stack is free again when it
-// returns.
+// Solves one matrix in the caller's memory, or several side by side on the stack. In a loop this must not be inlined: what it takes of the
+// stack is free again when it returns.
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* room, const Source& src, const Values& results,
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* scratch, const Source& src, const Values& results,
                                             const Vectors&... vectors) {
-    using T = NumberOf<Real>;
-    constexpr int objects = lanesOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
-    const auto lists = static_cast<Real*>(__builtin_alloca((3 * n + (objects > 1 ? n * n : 0)) * sizeof(Real)));
-    const SquareAnywhere<Real> a = {objects > 1 ? lists + 3 * n : reinterpret_cast<Real*>(room), n};
+    const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
+    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : reinterpret_cast<Real*>(scratch), n};
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j)
-            for (int l = 0; l < objects; ++l) store(reinterpret_cast<T*>(a.row(i) + j) + l, load(src[l].at(i, j)));
+            for (int l = 0; l < lanes; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
 
     Range<Real> range;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) range.include(a(i, j));
-    const Real unit = scale(a, range);
-    const Problem<Real> problem = {a, lists, lists + n, lists + 2 * n};
+    const Real unit = changeUnits(a, range);
+    const Problem<Real> problem = {a, room, room + n, room + 2 * n};
     const auto failed = solve<withVectors>(n, problem) | !range.finite;
 
     const auto result = [&](const Real& x) {  // no negative zeros
@@ -113,8 +102,14 @@ template <class Real, class Source, class Values, class... Vectors>
         scaledBack[j] = result(problem.values[j] * unit);
         for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
-    for (int l = 0; l < objects; ++l) write(n, l, problem, results[l], vectors[l]...);
+    for (int l = 0; l < lanes; ++l) write(n, l, problem, results[l], vectors[l]...);
     return statusOf(n, problem.values, objectsIn(failed));
+}
+
+template <class Real, class... Views>
+vmkmStatusCode solveMembers(int n, std::ptrdiff_t count, NumberOf<Real>* scratch, const Views&... views) {
+    return inGroups<lanesOf<Real>>(
+        count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup<Real>(n, scratch, groupView(views, first, group)...); });
 }
 
 // `Vectors` is the same as X, for functions that find them.
@@ -128,22 +123,18 @@ template <class X, class... Vectors> struct EigenValues {
             return failure;
 
         const int n = shape.order;
-        const auto kernel = [n]<Elements elements>(int32_t objects, void* memory, const auto&... views) {
-            if (n == 1) return solveOrderOne(objects, views...);
+        const auto kernel = [n]<Elements elements>(int32_t members, void* memory, const auto&... views) {
+            if (n == 1) return solveOrderOne(members, views...);
             if (n == 2) {
                 constexpr int lanes = X::array ? fullLanes<T> : 1;
-                return inGroups<lanes>(objects, [&](std::ptrdiff_t first, const Group<lanes>& group) {
+                return inGroups<lanes>(members, [&](std::ptrdiff_t first, const Group<lanes>& group) {
                     return solveOrderTwo<RealOf<T, lanes>>(groupView<elements>(views, first, group)...);
                 });
             }
-            const auto inGroupsOf = [&]<class Real>(Real) {
-                return inGroups<lanesOf<Real>>(objects, [&](std::ptrdiff_t first, const auto& group) {
-                    return solveGroup<Real>(n, static_cast<T*>(memory), groupView(views, first, group)...);
-                });
-            };
             if constexpr (X::array)
-                if (n <= largestInGroups && objects > 1) return inGroupsOf(Several<T>{});
-            return inGroupsOf(T{});
+                if (n <= largestInGroups && members > 1)
+                    return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, static_cast<T*>(memory), views...);
+            return solveMembers<T>(n, members, static_cast<T*>(memory), views...);
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;

@@ -2,23 +2,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "eigen/complex.h"
 #include "eigen/square.h"
 
 // The third step of the general eigenproblem: M = Z T Z^H, where T is triangular and complex.
 namespace vmkm::general {
-
-template <class Real> struct Complex {
-    Real re{}, im{};
-
-    friend Complex operator+(const Complex& x, const Complex& y) { return {x.re + y.re, x.im + y.im}; }
-    friend Complex operator-(const Complex& x, const Complex& y) { return {x.re - y.re, x.im - y.im}; }
-    friend Complex operator*(const Complex& x, const Complex& y) { return {x.re * y.re - x.im * y.im, x.re * y.im + x.im * y.re}; }
-    friend Complex operator*(const Complex& x, const Real& y) { return {x.re * y, x.im * y}; }
-    friend Complex choose(const Mask<Real>& where, const Complex& x, const Complex& y) {
-        return {vmkm::choose(where, x.re, y.re), vmkm::choose(where, x.im, y.im)};
-    }
-    Complex conjugate() const { return {re, -im}; }
-};
 
 // Memory for T and Z. Below its diagonal, T holds the imaginary parts of the elements above: (j, i) that of (i, j).
 template <class Real> struct TriangularForm {
@@ -32,19 +20,6 @@ template <class Real> struct TriangularForm {
         t(i, j) = x.re;
         t(j, i) = x.im;
     }
-};
-
-// The unitary matrix (cosine, -sine; sine, conjugate cosine).
-template <class Real> struct Rotation {
-    Complex<Real> cosine;
-    Real sine;
-
-    void operator()(Complex<Real>& x, Complex<Real>& y) const {
-        const Complex<Real> old = x;
-        x = old * cosine + y * sine;
-        y = y * cosine.conjugate() - old * sine;
-    }
-    Rotation inverse() const { return {cosine.conjugate(), sine}; }
 };
 
 // Rotates rows and columns k - 1 and k, outside of the block that these have in common.
