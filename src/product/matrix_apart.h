@@ -7,21 +7,21 @@
 // and what follows is arithmetic on whole registers.
 namespace vmkm::product {
 
-constexpr int mostApart = 1600;  // elements of a factor whose copies lie on the stack
+constexpr int mostCopied = 1600;  // elements of a factor, to the stack
 
 template <class View> bool isSingle(const View& view) {
     if constexpr (requires { view.isSingle(); }) return view.isSingle();
     else return !view.objStride;
 }
 
-// All of a group is read before any of it is written. `inner` is a constant, or a number.
+// Reads all elements of a group, then writes its results, which may lie on a factor. `inner` is a constant, or a number.
 template <int lanes, class T, class Inner, template <class> class Array>
 void multiplyGroups(const ProductShape& shape, Inner inner, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                     const Array<T>& d) {
     using Real = RealOf<T, lanes>;
     const int rows = shape.rows, columns = shape.columns;
     const bool fromFirst = shape.additions.fromFirst;
-    Real rowsOfA[mostApart], columnsOfB[mostApart];
+    Real rowsOfA[mostCopied], columnsOfB[mostCopied];
     const auto copy = [&](Real* to, int lines, const auto& from) {
         for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
     };
@@ -42,13 +42,13 @@ void multiplyGroups(const ProductShape& shape, Inner inner, std::ptrdiff_t count
 
 template <class T, template <class> class Array>
 void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    if (std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner > mostApart) {
+    if (std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner > mostCopied) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyEachElement<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }
     const auto multiply = [&]<int lanes>() {
-        if (!withConstant<1, 6>(shape.inner, [&](auto inner) { multiplyGroups<lanes>(shape, inner, count, a, b, d); }))
-            multiplyGroups<lanes>(shape, shape.inner, count, a, b, d);
+        const auto use = [&](auto inner) { multiplyGroups<lanes>(shape, inner, count, a, b, d); };
+        if (!withConstant<1, 6>(shape.inner, use)) use(shape.inner);
     };
     if (count == 1) multiply.template operator()<1>();
     else multiply.template operator()<4>();

@@ -20,12 +20,17 @@ template <int columns, class T> void multiplyColumns(const ProductShape& shape, 
     Row rowsOfB[mostRows<T, columns>];
     for (int l = 0; l < inner; ++l) rowsOfB[l] = adjacent ? Row::load(b.at(l, 0)) : Row::gather([&](int j) { return b.at(l, j); });
 
-    for (int i = 0; i < rows; ++i)
-        withSum<T>(additions.ofRow<T>(i, rows), [&](const auto& sum) {
-            const Row row = sum(inner, [&](std::ptrdiff_t l) { return load(a.at(i, l)) * rowsOfB[l]; });
-            if (adjacent) row.store(d.at(i, 0));
-            else row.scatter([&](int j) { return d.at(i, j); });
+    const int whole = rows - rows % 4;
+    for (int first = 0, end; first < rows; first = end) {
+        end = first < whole ? whole : first + 1;  // the sums of these rows go in the same steps
+        withSum<T>(additions.ofRow<T>(first, rows), [&](const auto& sum) {
+            for (int i = first; i < end; ++i) {
+                const Row row = sum(inner, [&](std::ptrdiff_t l) { return load(a.at(i, l)) * rowsOfB[l]; });
+                if (adjacent) row.store(d.at(i, 0));
+                else row.scatter([&](int j) { return d.at(i, j); });
+            }
         });
+    }
 }
 
 // One element after the other.
@@ -37,6 +42,7 @@ template <class T, class A, class B, class D> void multiplyEachElement(const Pro
         });
 }
 
+// One function for all callers: it is long, and takes much longer than a call.
 template <class T>
 [[gnu::noinline]] void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     if (shape.inner > mostRows<T, 4>) return multiplyEachElement<T>(shape, a, b, d);
