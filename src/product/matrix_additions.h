@@ -1,9 +1,28 @@
 #pragma once
 #include "arithmetic/steps.h"
+#include "frame/operands.h"
 
-// In which order the products of an element are added up. It fixes the last bits of every result.
+// In which order the products of an element are added up: it fixes the last bits of every result. Nothing here has another reason than that
+// results stay what they are.
 namespace vmkm::product {
 
+// What functions do differently. The sums of squares from order 3 on start with the first product, up to the order that stands here. All
+// other sums start at +0, so that a sum of -0 alone is +0.
+struct SumRules {
+    int fromFirst32f = 6, fromFirst32f_L = 6, fromFirst64f_L = 6;
+    int fromFirstApart32f = 6, fromFirstApart32f_L = 6, fromFirstApart32f_P = 6;
+    bool inTurn64f = false;  // other sums of adjacent elements go in turn, too
+
+    template <class T, class Description> constexpr int mostFromFirst(bool adjacent) const {
+        constexpr bool perObject = std::is_same_v<Description, PerObject>;
+        if (sizeof(T) == 8) return adjacent && perObject ? fromFirst64f_L : 6;
+        if (std::is_same_v<Description, PerElement>) return fromFirstApart32f_P;
+        if (perObject) return adjacent ? fromFirst32f_L : fromFirstApart32f_L;
+        return adjacent ? fromFirst32f : fromFirstApart32f;
+    }
+};
+
+// What a call does.
 struct ProductAdditions {
     bool fromFirst;                 // one after the other, from the first product on; else from +0 on
     bool inTurn;                    // one after the other; else in the steps below
@@ -12,23 +31,19 @@ struct ProductAdditions {
     // Of the elements of a row. Rows go in groups of four, and the one, two or three rows left over in ways of their own.
     template <class T> constexpr Stepping ofRow(int row, int rows) const {
         constexpr int lanes = fullLanes<T>;
+        constexpr Stepping ofRegister{lanes, lanes};
         const int left = rows % 4;
         if (inTurn) return vmkm::inTurn;
-        if (row < rows - left) return {lanes, lanes};
+        if (row < rows - left) return ofRegister;
         if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 4 : 8};
-        if (transposed1 || !transposed2) return {lanes, lanes};
+        if (transposed1 || !transposed2) return ofRegister;
         return {8, left == 2 && row == rows - 2 ? 2 * lanes : lanes};
     }
-    // Of up to nine products: how many rows, from the first on, go in steps of a register. The others go in turn. Or -1: some do neither.
+    // The same of fewer than eight products: so many rows, from the first on, go in steps of a register, and the others in turn.
     template <class T> constexpr int steppedRows(int rows, int products) const {
         constexpr int lanes = fullLanes<T>;
-        const int left = rows % 4;
         if (inTurn || products < lanes) return 0;
-        if (left == 0) return rows;
-        const Stepping by = ofRow<T>(rows - left, rows);
-        if (by.step == lanes) return rows;
-        if (products < by.step) return rows - left;
-        return by.partials == lanes ? rows : -1;  // one step of eight is as good as several of a register
+        return ofRow<T>(rows - 1, rows).step == lanes ? rows : rows - rows % 4;
     }
 };
 

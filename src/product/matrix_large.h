@@ -11,38 +11,24 @@ namespace vmkm::product {
 
 template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // the nearest cache holds them
 
-// Rows whose sums go in the same steps. All sizes are copies, which no result can overwrite.
-template <int columns, class T, class Sum>
-void multiplyRows(const Sum& sum, int rows, int inner, bool adjacent, Matrix<const T> a, const InRegisters<T, columns>* rowsOfB,
-                  Matrix<T> d) {
-    for (int i = 0; i < rows; ++i) {
-        const auto row = sum(inner, [&](std::ptrdiff_t l) { return load(a.at(0, l)) * rowsOfB[l]; });
-        if (adjacent) row.store(d.base);
-        else row.scatter([&](int j) { return d.at(0, j); });
-        a.base = a.at(1, 0);
-        d.base = d.at(1, 0);
-    }
-}
-
-template <int columns, class T>
-void multiplyColumns(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
+// The matrices are copies, which no result can overwrite.
+template <int columns, class T> void multiplyColumns(const ProductShape& shape, Matrix<const T> a, Matrix<const T> b, Matrix<T> d) {
     using Row = InRegisters<T, columns>;
     const int rows = shape.rows, inner = shape.inner;
+    const ProductAdditions additions = shape.additions;
     const bool adjacent = b.elemStride == sizeof(T) && d.elemStride == sizeof(T);  // else each element is read and written alone
     Row rowsOfB[mostRows<T, columns>];
-    if (adjacent)
-        for (int l = 0; l < inner; ++l) rowsOfB[l] = Row::load(b.at(l, 0));
-    else
-        for (int l = 0; l < inner; ++l) rowsOfB[l] = Row::gather([&](int j) { return b.at(l, j); });
+    for (int l = 0; l < inner; ++l) rowsOfB[l] = adjacent ? Row::load(b.at(l, 0)) : Row::gather([&](int j) { return b.at(l, j); });
 
-    int end;
-    for (int i = 0; i < rows; i = end) {
-        const Stepping by = shape.additions.template ofRow<T>(i, rows);
-        end = std::max(i + 1, rows - rows % 4);
-        while (end < rows && shape.additions.template ofRow<T>(end, rows) == by) ++end;
-        withSum<T>(by, [&](const auto& sum) {
-            multiplyRows<columns, T>(sum, end - i, inner, adjacent, {a.at(i, 0), a.rowStride, a.elemStride}, rowsOfB,
-                                     {d.at(i, 0), d.rowStride, d.elemStride});
+    const int whole = rows - rows % 4;
+    for (int first = 0, end; first < rows; first = end) {
+        end = first < whole ? whole : first + 1;  // the sums of these rows go in the same steps
+        withSum<T>(additions.ofRow<T>(first, rows), [&](const auto& sum) {
+            for (int i = first; i < end; ++i) {
+                const Row row = sum(inner, [&](std::ptrdiff_t l) { return load(a.at(i, l)) * rowsOfB[l]; });
+                if (adjacent) row.store(d.at(i, 0));
+                else row.scatter([&](int j) { return d.at(i, j); });
+            }
         });
     }
 }
@@ -56,7 +42,9 @@ template <class T, class A, class B, class D> void multiplyEachElement(const Pro
         });
 }
 
-template <class T> void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
+// One function for all callers: it is long, and takes much longer than a call.
+template <class T>
+[[gnu::noinline]] void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     if (shape.inner > mostRows<T, 4>) return multiplyEachElement<T>(shape, a, b, d);
     for (int j = 0; j < shape.columns;) {
         const int left = shape.columns - j;

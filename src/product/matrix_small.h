@@ -1,6 +1,5 @@
 #pragma once
 #include <algorithm>
-#include <type_traits>
 
 #include "arithmetic/constants.h"
 #include "arithmetic/in_registers.h"
@@ -12,9 +11,11 @@
 // All of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So d may lie on b, and on an a that is used as
 // stored.
 //
-// `multiplySmall` finds the kernel in one of two tables: of squares, or of other shapes. The limits of the tables say what there are
-// kernels for; what has none goes to matrix_large.h.
+// There is a table of kernels for squares, and one for other shapes whose elements are adjacent. For another shape, make them larger.
 namespace vmkm::product {
+
+constexpr int mostTerms = 6;                                            // of a sum
+template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // wider products go in blocks
 
 // Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere.
 enum class Layout { rows, columnsOfB, apart };
@@ -26,15 +27,6 @@ template <class View> Layout layoutOf(bool adjacent, const View& b) {
 // How many products, of how many rows and columns. The sums of the first `stepped` rows go in steps of a register, the others in turn.
 struct Extent {
     std::ptrdiff_t count, rows, columns, stepped;
-};
-
-// What a kernel is made for.
-struct Made {
-    Layout layout;
-    int rows;  // 0: any number
-    int inner;
-    int columns;  // 8: from 5 to 8, as `extent` says
-    constexpr bool isSquare() const { return rows == inner && columns == inner && inner > 1; }
 };
 
 // Loads the rows of b into registers.
@@ -55,56 +47,89 @@ void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std
     }
 }
 
-// GCC would keep an address for each element of a square, and run out of registers, if it saw how a row follows from the one before.
+// If GCC saw how a row follows from the one before, it would keep an address for each element of a square, and run out of registers: that
+// takes a tenth more code and time.
 template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
 
-// The kernel. From order 3 on, the sums of squares start with the first product.
-template <class T, template <class> class Array, Made made>
+// The kernel for `inner` products in a sum and `most` columns, where 8 stands for 5 to 8: `extent` says how many. From order 3 on, the sums
+// of squares start with the first product.
+template <class T, template <class> class Array, Layout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
-    constexpr int lanes = fullLanes<T>, inner = made.inner;
-    constexpr bool apart = made.layout == Layout::apart, square = made.isSquare();
+    constexpr int lanes = fullLanes<T>;
     constexpr Stepping others = square && inner > 2 ? startingWithFirst : inTurn;
     const std::ptrdiff_t count = extent.count, stepped = extent.stepped;
-    const std::ptrdiff_t rows = made.rows ? made.rows : extent.rows, columns = made.columns == 8 ? extent.columns : made.columns;
+    const std::ptrdiff_t rows = square ? inner : extent.rows, columns = most == 8 ? extent.columns : most;
     const auto a = as, b = bs;  // copies, which no result can overwrite
     const auto d = asArray(ds);
-    InRegisters<T, made.columns> rowsOfB[inner]{};
+    InRegisters<T, most> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (!apart || !k || !b.isSingle()) loadRows<made.layout>(rowsOfB, b.member(k), columns);  // a single one apart is collected once
+        loadRows<layout>(rowsOfB, b.member(k), columns);
         auto from = a.member(k);
         auto to = d.member(k);
         for (std::ptrdiff_t i = 0; i < rows; ++i, toNextRow(from), toNextRow(to)) {
             const auto term = [&](int l) { return load(from.at(0, l)) * rowsOfB[l]; };
             const bool inSteps = !square && inner >= lanes && i < stepped;
             const auto row = inSteps ? sumOfKnown<T, Stepping{lanes, lanes}, inner>(term) : sumOfKnown<T, others, inner>(term);
-            if constexpr (apart) row.scatter([&](int j) { return to.at(0, j); });
+            if constexpr (layout == Layout::apart) row.scatter([&](int j) { return to.at(0, j); });
             else row.store(to.base, columns);
         }
     }
 }
 
-// The elements of a 2x2 matrix, row by row.
-inline Vector<float, 4> loadOrder2(const Matrix<const float>& m) {
+// ---- Squares of floats that fill registers: those of order 2 one, those of order 4 four ----
+
+// Reads a 2x2 matrix, row by row.
+inline Vector<float, 4> load2x2(const Matrix<const float>& m) {
     if (m.elemStride == sizeof(float)) return twoAndTwo(m.at(0, 0), m.at(1, 0));
     return pick<0, 2, 1, 3>(twoAndTwo(m.at(0, 0), m.at(0, 1)));
 }
-// The kernel for order 2 in single precision: a matrix is one register. That takes half the time of a register for each row.
+// Takes half the time of a register for each row.
 template <template <class> class Array>
 void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
     const std::ptrdiff_t count = extent.count;
     const auto a = as, b = bs;
     const auto d = asArray(ds);
     const bool manyA = !a.isSingle();
-    Vector<float, 4> ofA = loadOrder2(a.member(0));
+    Vector<float, 4> ofA = load2x2(a.member(0));
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (manyA) ofA = loadOrder2(a.member(k));
-        const Vector<float, 4> ofB = loadOrder2(b.member(k));
+        if (manyA) ofA = load2x2(a.member(k));
+        const Vector<float, 4> ofB = load2x2(b.member(k));
         const auto product = 0 + pick<0, 0, 2, 2>(ofA) * pick<0, 1, 0, 1>(ofB) + pick<1, 1, 3, 3>(ofA) * pick<2, 3, 2, 3>(ofB);
         const auto to = d.member(k);
         _mm_storel_pi(reinterpret_cast<__m64*>(to.at(0, 0)), product);
         _mm_storeh_pi(reinterpret_cast<__m64*>(to.at(1, 0)), product);
     }
 }
+
+// Reads the rows of a 4x4 matrix; or its columns, where it is used transposed. Returns whether it is.
+inline bool load4x4(Vector<float, 4>* lines, const Matrix<const float>& m) {
+    const bool transposed = m.elemStride != sizeof(float);
+    for (int i = 0; i < 4; ++i) lines[i] = loadWhole<Vector<float, 4>>(transposed ? m.at(0, i) : m.at(i, 0));
+    return transposed;
+}
+template <bool transposedA> void multiplyLines(const Vector<float, 4>* a, const Vector<float, 4>* rowsOfB, const Matrix<float>& d) {
+    forEachConstant<4>([&](auto i) {
+        const auto term = [&](auto l) { return (transposedA ? pick<i, i, i, i>(a[l]) : pick<l, l, l, l>(a[i])) * rowsOfB[l]; };
+        storeWhole(d.at(i, 0), term(Constant<0>{}) + term(Constant<1>{}) + term(Constant<2>{}) + term(Constant<3>{}));
+    });
+}
+// Both factors are read before anything is written.
+inline void multiply4x4(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
+    Vector<float, 4> linesOfA[4], rowsOfB[4];
+    if (load4x4(rowsOfB, b)) transpose(rowsOfB);
+    if (load4x4(linesOfA, a)) multiplyLines<true>(linesOfA, rowsOfB, d);
+    else multiplyLines<false>(linesOfA, rowsOfB, d);
+}
+// Elements are spread faster from a register than from memory: this takes 0.7 of the time of the general kernel.
+template <template <class> class Array>
+void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
+    const std::ptrdiff_t count = extent.count;
+    const auto a = as, b = bs;
+    const auto d = asArray(ds);
+    for (std::ptrdiff_t k = 0; k < count; ++k) multiply4x4(a.member(k), b.member(k), d.member(k));
+}
+
+// ---- The tables ----
 
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent&);
@@ -115,77 +140,56 @@ constexpr auto squareKernels = tableOf<3>([](auto l) {
     return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
         constexpr Layout layout{l()};
         constexpr int order = i() + 2;
-        if constexpr (sizeof(T) == 4 && order == 2 && layout != Layout::apart) return multiplyOrder2<Array>;
-        else return multiplyMembers<T, Array, Made{layout, order, order, order}>;
+        constexpr bool fillsRegisters = sizeof(T) == 4 && layout != Layout::apart;
+        if constexpr (fillsRegisters && order == 2) return multiplyOrder2<Array>;
+        else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<Array>;
+        else return multiplyMembers<T, Array, layout, order, order, true>;
     });
 });
 
-// Of other shapes: by layout, and by inner length and number of columns from 1 on. `rows`: 0 for any number, or 1: such kernels take 0.6 to
-// 0.8 of the time of the others.
-template <class View, int rows = 0> constexpr int mostTerms = isStandard<View> && !rows ? 9 : 6;
-template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;
-constexpr int mostApart = 4;  // columns whose elements lie apart: each is collected alone, so that more at a time gain little
-
-// Where a table has null, the product goes in blocks of fewer columns. Squares must not, for d may lie on a.
-template <class T, template <class> class Array, int rows = 0>
-constexpr auto kernels = tableOf<3>([](auto l) {
-    return tableOf<mostTerms<Array<T>, rows>>([=](auto i) {
+// Of other shapes: by layout, and by inner length and number of columns from 1 on.
+template <class T, template <class> class Array>
+constexpr auto kernels = tableOf<2>([](auto l) {
+    return tableOf<mostTerms>([=](auto i) {
         return tableOf<mostColumns<T>>([=](auto j) -> ProductKernel<T, Array>* {
-            constexpr Layout layout{l()};
-            constexpr int inner = i() + 1, columns = j() + 1;
-            constexpr bool isApart = layout == Layout::apart, sharesKernel = sizeof(T) == 4 && columns > 4 && !isApart;
-            if constexpr (isApart && (rows == 1 || (columns > mostApart && columns != inner))) return nullptr;
-            else return multiplyMembers<T, Array, Made{layout, rows, inner, sharesKernel ? 8 : columns}>;
+            constexpr int columns = j() + 1, most = sizeof(T) == 4 && columns > 4 ? 8 : columns;
+            return multiplyMembers<T, Array, Layout{l()}, i() + 1, most, false>;
         });
     });
 });
 
+// Whether it is in the table of squares: those whose sums start with the first product, and all of order 2.
+inline bool isSmallSquare(const ProductShape& shape) {
+    return shape.additions.fromFirst || (shape.rows == 2 && shape.inner == 2 && shape.columns == 2);
+}
 template <class T, template <class> class Array>
-void multiplyInBlocks(Layout layout, int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const auto& byColumns = kernels<T, Array>[int(layout)][inner - 1];
-    const std::ptrdiff_t columns = extent.columns;
-    if (columns <= mostColumns<T> && byColumns[columns - 1]) return byColumns[columns - 1](a, b, d, extent);
-    const std::ptrdiff_t most = layout == Layout::apart ? mostApart : 2 * fullLanes<T>;
-    for (std::ptrdiff_t j = 0; j < columns; j += most) {
-        const std::ptrdiff_t width = std::min(most, columns - j);
-        byColumns[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
-    }
+void multiplySmallSquares(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
+                          const Array<T>& d) {
+    squareKernels<T, Array>[int(layoutOf(shape.adjacent, b))][shape.inner - 2](a, b, d, {count, shape.rows, shape.columns, 0});
 }
 
-// Many members with adjacent elements, the sums of whose rows all go in the same steps: two kinds are quicker as products of another shape.
-template <class T, template <class> class Array>
-void multiplyMany(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const auto [count, rows, columns, stepped] = extent;
-    if (columns == 1 && rows > 1 && d.rowStride == sizeof(T))  // a column is a row of the transposed product
-        return multiplyMany<T, Array>(inner, {count, 1, rows, stepped > 0}, b.transposed(), a.transposed(), d.transposed());
-    const Layout layout = layoutOf(true, b);
-    if constexpr (std::is_same_v<Array<T>, StandardView<T>>) {
-        const std::ptrdiff_t nextOfA = rows == 1 ? a.objStride : a.rowStride, nextOfD = rows == 1 ? d.objStride : d.rowStride;
-        if (b.isSingle() && a.objStride == rows * nextOfA && d.objStride == rows * nextOfD)  // all rows are those of one tall matrix
-            return multiplyInBlocks<T, Array>(layout, inner, {1, count * rows, columns, count * stepped},
-                                              {a.base, 0, nextOfA, a.elemStride}, b, {d.base, 0, nextOfD, d.elemStride});
-        if (rows == 1 && inner <= mostTerms<Array<T>, 1> && columns <= mostColumns<T>)
-            return kernels<T, Array, 1>[int(layout)][inner - 1][columns - 1](a, b, d, extent);
-    }
-    multiplyInBlocks<T, Array>(layout, inner, extent, a, b, d);
-}
-
-// Whether there is a kernel, for members of a View.
-template <class View> bool isSmall(const ProductShape& shape) {
-    using T = typename View::Element;
-    return shape.inner <= mostTerms<View> && shape.additions.template steppedRows<T>(shape.rows, shape.inner) >= 0;
-}
-
+// Other shapes with adjacent elements.
 template <class T, template <class> class Array>
 void multiplySmall(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
-    const Extent extent{count, rows, columns, shape.additions.template steppedRows<T>(rows, inner)};
-    const Layout layout = layoutOf(shape.adjacent, b);
-    const bool alike = !extent.stepped || extent.stepped == rows;
-    if (shape.additions.fromFirst || (rows == 2 && inner == 2 && columns == 2))
-        squareKernels<T, Array>[int(layout)][inner - 2](a, b, d, extent);
-    else if (count > 1 && shape.adjacent && alike) multiplyMany<T, Array>(inner, extent, a, b, d);
-    else multiplyInBlocks<T, Array>(layout, inner, extent, a, b, d);
+    const std::ptrdiff_t rows = shape.rows, columns = shape.columns;
+    const std::ptrdiff_t stepped = shape.additions.steppedRows<T>(shape.rows, shape.inner);
+    const auto& kernelFor = kernels<T, Array>[int(layoutOf(true, b))][shape.inner - 1];  // for so many columns, less one
+
+    constexpr std::ptrdiff_t most = 2 * fullLanes<T>;
+    if (columns > mostColumns<T>) {
+        for (std::ptrdiff_t j = 0; j < columns; j += most) {
+            const std::ptrdiff_t width = std::min(most, columns - j);
+            kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {count, rows, width, stepped});
+        }
+        return;
+    }
+    if constexpr (isStandard<Array<T>>) {
+        const bool gapless = a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride;
+        const bool sumsAlike = stepped == 0 || stepped == rows;
+        if (b.isSingle() && gapless && sumsAlike)  // all rows are those of one tall matrix: b is read once
+            return kernelFor[columns - 1](a, b, d, {1, count * rows, columns, count * stepped});
+    }
+    kernelFor[columns - 1](a, b, d, {count, rows, columns, stepped});
 }
 
 }  // namespace vmkm::product
