@@ -1,6 +1,6 @@
 #pragma once
 #include "arithmetic/steps.h"
-#include "reduce/terms.h"
+#include "reduce/members.h"
 
 // How terms add up, of one member or of a group side by side.
 namespace vmkm::reduce {
@@ -18,12 +18,12 @@ template <ShortAdditions additions, class Real, std::size_t length> Real shortSu
     else return sum<additions[length - 3]>(terms);
 }
 
-// What follows adds terms `begin` to `end` of row i to a sum, or to partial sums.
+// What follows adds terms `begin` to `end` of row i to a sum.
 
 // One after the other.
 template <class Members>
 auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
-    if constexpr (Members::adjacent && Members::members > 1) {
+    if constexpr (Members::adjacent && Members::isGroup) {
         const auto add = [&]<int n>(Constant<n>) {
             for (const auto& term : terms.template row<n>(i, begin)) sum = sum + term;
             begin += n;
@@ -37,62 +37,31 @@ auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t 
     return sum;
 }
 
-// As many partial sums as a register has lanes. Those of one member are the lanes of a register, where its elements are adjacent.
-template <class Members>
-using Partials = std::conditional_t<Members::members == 1 && Members::adjacent, typename Members::Register,
-                                    std::array<typename Members::Real, Members::lanes>>;
-
-// Gives each member of a group a register with its own partial sums, or takes them back.
-template <class Members> auto* exchanged(Partials<Members>& partial) {
-    if constexpr (Members::members == 1) return &partial;
-    else {
-        transpose(partial.data());
-        return partial.data();
-    }
-}
-
 // Neighbours add up, then their sums, and so on.
 template <int count, class Value> Value sumInPairs(const Value* values) {
     if constexpr (count == 1) return *values;
     else return sumInPairs<count / 2>(values) + sumInPairs<count / 2>(values + count / 2);
 }
 
-// Whole steps of adjacent terms, as they lie in memory: lane l of a member's registers is partial sum l. Several registers add up in pairs.
-template <Stepping by, class Members>
-auto addSteps(Partials<Members> partial, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
-    using Register = typename Members::Register;
-    constexpr int lanes = Members::lanes, registers = by.partials / lanes;
-    constexpr int together = std::min(Members::members, 8 / registers);  // as many members as leave registers for their terms
-    Register* const own = exchanged<Members>(partial);
-    forEachConstant<Members::members / together>([&](auto t) {
-        constexpr int first = t * together;
-        Register sums[together][registers] = {};
-        decltype(terms.place(0, i, begin)) start[together];
-        for (int m = 0; m < together; ++m) {
-            sums[m][0] = own[first + m];
-            start[m] = terms.place(first + m, i, begin);
-        }
-        for (std::ptrdiff_t j = 0; j < end - begin; j += by.step)
-            for (int r = 0; r < by.step / lanes; ++r)
-                for (int m = 0; m < together; ++m) sums[m][r % registers] += terms.neighbours(start[m] + j + r * lanes);
-        for (int m = 0; m < together; ++m) own[first + m] = sumInPairs<registers>(sums[m]);
-    });
-    exchanged<Members>(partial);
-    return partial;
-}
-
-// In steps; what is left after whole ones follows in turn.
+// In steps, as sumIn does; adjacent terms in whole registers, which add up in pairs before their lanes do.
 template <Stepping by, class Members>
 auto addInSteps(typename Members::Real total, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
     if constexpr (by == inTurn) return addInTurn(total, terms, i, begin, end);
-    else if constexpr (Members::adjacent) {
-        constexpr Additions across = additionsOfPartials<float, Members::lanes>();
+    else if constexpr (!Members::adjacent) {
+        const auto term = [&](std::ptrdiff_t j) { return terms.at(i, begin + j); };
+        return sumIn<typename Members::T, by>(end - begin, term, total);
+    } else {
+        using Block = typename Members::Block;
+        constexpr int lanes = Members::lanes, blocks = by.partials / lanes;
         const std::ptrdiff_t rest = end - (end - begin) % by.step;
-        if (rest > begin) total = sum<across>(addSteps<by>(Partials<Members>{total}, terms, i, begin, rest));
+        if (begin < rest) {
+            Block partials[blocks] = {Block::ofLanes(typename Block::Lanes{total})};
+            for (; begin < rest; begin += by.step)
+                for (int b = 0; b < by.step / lanes; ++b) partials[b % blocks] = partials[b % blocks] + terms.block(i, begin + b * lanes);
+            total = sum<additionsOfPartials<float, lanes>()>(sumInPairs<blocks>(partials).lanes());
+        }
         return addInTurn(total, terms, i, rest, end);
-    } else
-        return sumIn<typename Members::T, by>(
-            end - begin, [&](std::ptrdiff_t j) { return terms.at(i, begin + j); }, total);
+    }
 }
 
 }  // namespace vmkm::reduce

@@ -49,7 +49,7 @@ template <int n, class X, class Y> Multiples<X, n> ofLength(const Products<X, Y,
     return multiples;
 }
 
-template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions additionsOf(bool) {
+template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions additionsOf(bool /*inGroup*/) {
     constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
     if (elements == Elements::perElement) return inOrder;
     if (elements == Elements::adjacent) {
@@ -75,14 +75,13 @@ template <class X, class Y> struct DotProduct {
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
-            constexpr Stepping steps = stepsOf<X, T>(elements, X::array);
-            const auto products = productsOf < X::array && !Y::array > (asArray(x), asArray(y));
-            const auto reduce = [&]<auto additions>() {
-                reduceVectors<Result::sum, additions, steps, elements>(results.base, objects, length.length, products);
-            };
+            constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
+            constexpr bool sameY = X::array && !Y::array;
+            const auto products = productsOf<sameY>(asArray(x), asArray(y));
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0) return reduce.template operator()<additionsOfAligned>();
-            reduce.template operator()<additionsOf<X, Y, T, D, elements>>();
+                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0)
+                    return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, objects, length.length, products);
+            reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, objects, length.length, products);
         };
         const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());

@@ -22,7 +22,8 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members.
+// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members. Groups may be
+// `gapless`: see areGapless.
 template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
 void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
@@ -34,23 +35,23 @@ void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& 
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
 
-// Which adjacent vectors load faster if they are gapless: see loadColumns.
+// Adjacent vectors of which lengths load faster, by loadColumns, if they are gapless: the others are not compiled twice.
 template <class T, int n> constexpr bool columnsOfGapless = sizeof(T) == 4 ? n == 2 || n == 3 : n == 3 || n == 5;
 
-// The steps of vectors with more than six elements. `four` says whether doubles that lie a stride apart have four partial sums.
-template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, bool four) {
+// The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
+template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, int partialsOfStrided64f) {
     constexpr bool single = std::is_same_v<T, float>;
     if (elements == Elements::adjacent) return {8, 8};
-    if (elements == Elements::strided) return {8, !single && four ? 4 : 8};
+    if (elements == Elements::strided) return {8, single ? 8 : partialsOfStrided64f};
     if (single && Operand::array) return {4, 4};
     return {8, single ? 8 : 4};
 }
 
-// The same terms where their number is known: dot products have others then.
+// The terms of vectors whose length is known. An overload may make others of them: see dot_product.cpp.
 template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return terms; }
 
-// Writes the results of vectors with so many terms. Members in groups of four (two in double precision), counted from the array's first,
-// may add up otherwise than those behind the last whole group: additions(inGroup) are those of three to six terms.
+// Writes the results of vectors with `length` terms. Three to six of them take additions(inGroup): members in groups of four (two in double
+// precision), counted from the array's first, may add up otherwise than those behind the last whole group.
 template <Result result, auto additions, Stepping steps, Elements elements, class T, class Terms>
 void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms) {
     const bool gapless = terms.isGapless(length);

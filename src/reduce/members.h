@@ -1,0 +1,109 @@
+#pragma once
+#include "arithmetic/constants.h"
+#include "reduce/terms.h"
+
+// The terms of one member, or of a group: what a sum reads.
+namespace vmkm::reduce {
+
+// As many numbers of each member as a register has lanes, in a register of its own: terms as they lie in memory, or sums of such.
+template <class T, int members> struct Block {
+    using Register = Vector<T, fullLanes<T>>;
+    using Lanes = std::conditional_t<members == 1, Register, std::array<Register, members>>;
+    Register of[members];
+
+    friend Block operator+(Block a, const Block& b) {
+        for (int m = 0; m < members; ++m) a.of[m] += b.of[m];
+        return a;
+    }
+
+    // The same by lanes: [l] is the number in lane l, of a group a register with that of each member.
+    Lanes lanes() const {
+        if constexpr (members == 1) return of[0];
+        else {
+            Lanes lanes;
+            std::copy_n(of, members, lanes.data());
+            transpose(lanes.data());
+            return lanes;
+        }
+    }
+    static Block ofLanes(const Lanes& lanes) {
+        if constexpr (members == 1) return {{lanes}};
+        else {
+            Block block;
+            std::copy_n(lanes.data(), members, block.of);
+            transpose(block.of);
+            return block;
+        }
+    }
+};
+
+// All columns of as many vectors as a register has lanes, which follow each other without gaps and begin at `first`.
+template <class Real, std::size_t n, class Place> void loadColumns(std::array<Real, n>& columns, const Place& first) {
+    if constexpr (n == 3 && lanesOf<Real> == 4) {  // half the time that columnOf would take for products
+        const Real a = loadWhole<Real>(first), b = loadWhole<Real>(first + 4), c = loadWhole<Real>(first + 8);
+        const Real low = __builtin_shufflevector(a, b, 1, 2, 4, 5), high = __builtin_shufflevector(b, c, 2, 3, 5, 6);
+        columns[0] = __builtin_shufflevector(a, high, 0, 3, 4, 6);
+        columns[1] = __builtin_shufflevector(low, high, 0, 2, 5, 7);
+        columns[2] = __builtin_shufflevector(low, c, 1, 3, 4, 7);
+    } else {
+        for (std::size_t j = 0; j < n; ++j) columns[j] = columnOf<n>(first, j);
+    }
+}
+
+// One member, or a group of as many as a register has lanes. Real is a number, or a register with that of each member: so a sum is written
+// once for both. A group may be `gapless`: see areGapless.
+template <int count, Elements elements, bool gapless, class Terms> struct Members {
+    using T = typename Terms::T;
+    using Real = RealOf<T, count>;
+    using Block = reduce::Block<T, count>;
+    static constexpr int members = count, lanes = fullLanes<T>;
+    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent;
+
+    Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
+        for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
+    }
+
+    // The n terms of row i from term j on.
+    template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        const auto at = [&](int m) { return place(m, i, j); };
+        std::array<Real, n> row;
+        if constexpr (isGroup && gapless && adjacent) loadColumns(row, at(0));
+        else if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), at);
+        else
+            for (int c = 0; c < n; ++c) row[c] = loadApart(i, j + c);
+        for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], c);
+        return row;
+    }
+    Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
+
+    // From there on, as many as a register has lanes: of member m, or of all.
+    auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        using Register = typename Block::Register;
+        if constexpr (adjacent) return terms.term(loadWhole<Register>(place(m, i, j)), 0);
+        else {
+            Register x;
+            for (int l = 0; l < lanes; ++l) x[l] = load(place(m, i, j + l));
+            return terms.term(x, 0);
+        }
+    }
+    Block block(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        Block block;
+        for (int m = 0; m < members; ++m) block.of[m] = inRegister(m, i, j);
+        return block;
+    }
+
+private:
+    const Terms& terms;
+    decltype(terms.member(0)) member[members];
+
+    auto place(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        if constexpr (adjacent) return member[m].at(i, 0) + j;
+        else return member[m].at(i, j);
+    }
+    Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        if constexpr (gapless) return loadWhole<Real>(place(0, i, j));
+        else return loadOfBlock<1, members, T>(0, [&](int m) { return place(m, i, j); });
+    }
+};
+
+}  // namespace vmkm::reduce
