@@ -7,11 +7,9 @@
 // other without gaps.
 namespace vmkm::product {
 
-// What a kernel takes at a time: `members`, whose results are counted through.
-struct Block {
+// What a kernel takes at a time: `members`, whose results are counted through. Where elements are apart, A is a single matrix.
+struct Block : VectorCall {
     int terms, results, members;
-    bool transposed, matrices, vectors;  // whether A is stored transposed; of which operands each member has its own
-    bool apart;                          // whether elements of vectors are not adjacent. Then A is a single matrix, which may lie anywhere.
 
     constexpr int all() const { return members * results; }
     // The place of element j of a result's row, and of its vector.
@@ -114,13 +112,13 @@ private:
 };
 
 // The sums of the products for register r, and of b if there is one. Last rows may add up in their own way.
-template <class T, MatrixAdditions additions, Block block, int r, bool hasAdded, class Value>
+template <class T, RowAdditions additions, Block block, int r, class Value>
 Value sumsFor(const Value (&product)[block.terms], const Value& b) {
     const auto term = [&](int j) { return product[j]; };
-    const Value usual = sumOf<T, additions.usual, block.terms, hasAdded>(term, b);
+    const Value usual = sumOf<T, additions, false, block.terms, block.hasAdded>(term, b);
     if constexpr (!additions.differ) return usual;
     constexpr auto isLast = [](int l) { return newResultIn<T, block>(r, l) % block.results == block.results - 1; };
-    const Value last = sumOf<T, additions.last, block.terms, hasAdded>(term, b);
+    const Value last = sumOf<T, additions, true, block.terms, block.hasAdded>(term, b);
     return [&]<int... l>(std::integer_sequence<int, l...>) {
         return __builtin_shufflevector(usual, last, (isLast(l) ? sizeof...(l) + l : l)...);
     }
@@ -128,7 +126,7 @@ Value sumsFor(const Value (&product)[block.terms], const Value& b) {
 }
 
 template <class View> bool isSingle(const View& view) {
-    if constexpr (requires { view.objStep; }) return !view.objStep;
+    if constexpr (requires { view.isSingle(); }) return view.isSingle();
     else return !view.objStride;
 }
 
@@ -140,7 +138,7 @@ template <Block block, class Results, class Source> Results readAdded(const Sour
 }
 
 // Returns how many members it has done: whole blocks.
-template <MatrixAdditions additions, Block block, bool hasAdded, class Source, class Result>
+template <RowAdditions additions, Block block, class Source, class Result>
 int multiplyBlocks(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows) {
     using T = typename Result::Element;
     using Results = InRegisters<T, block.all()>;
@@ -151,19 +149,19 @@ int multiplyBlocks(const Source& as, const Source& xs, const Source& bs, const R
     if constexpr (!block.vectors) factors.readVector(x.member(0));
 
     Results added{};
-    if (hasAdded && isSingle(b)) added = readAdded<block, Results>(b, 0);
+    if (block.hasAdded && isSingle(b)) added = readAdded<block, Results>(b, 0);
 
     constexpr int atOnce = block.terms * block.results <= 4 ? 2 : 1;  // blocks: the loop itself takes half of the time of a tiny one
     int k = 0;
     while (k + atOnce * block.members <= count)
         for (int n = 0; n < atOnce; ++n, k += block.members) {
             if constexpr (block.vectors && block.members == 1) factors.readVector(x.member(k));
-            if (hasAdded && !isSingle(b)) added = readAdded<block, Results>(b, k);
+            if (block.hasAdded && !isSingle(b)) added = readAdded<block, Results>(b, k);
             Results total;
             forEachConstant<Results::registers>([&](auto r) {
                 typename Results::Register product[block.terms];
                 factors.template multiply<r>(product, a.member(k).at(0, 0), x.member(k).at(0, 0));
-                total.part[r] = sumsFor<T, additions, block, r, hasAdded>(product, added.part[r]);
+                total.part[r] = sumsFor<T, additions, block, r>(product, added.part[r]);
             });
             if constexpr (block.apart) total.scatter([&](int i) { return d.member(k).at(0, i); });
             else total.store(d.member(k).at(0, 0));
