@@ -45,8 +45,8 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
         const bool isAdjacent = layout != Layout::apart;
         const int64_t count = many.objects, products = count * stored.elements();
         const auto elements = [count](bool isArray, int64_t ofOne) { return isArray ? count * ofOne : ofOne; };
-        const int64_t third = hasAdded ? elements(B::array, results) : elements(A::array, stored.elements());
-        const Work work{elements(X::array, terms) + elements(array, results) + third,
+        const int64_t ofAddedOrMatrix = hasAdded ? elements(B::array, results) : elements(A::array, stored.elements());
+        const Work work{elements(X::array, terms) + elements(array, results) + ofAddedOrMatrix,
                         (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (isAdjacent ? 16 : 4),
                         wholeGroups,
                         /*countsAll=*/!hasAdded};
@@ -75,7 +75,7 @@ private:
     template <Layout layout, class Description, class Source, class Result>
     static void multiplyIn(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
         constexpr CallAdditions ofCall = additions.template of<typename Result::Element, Description>(layout);
-        constexpr VectorCall call{A::transposed, A::array, X::array, hasAdded, layout == Layout::apart};
+        constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, layout == Layout::apart};
         VectorProducts<ofCall, call, Source, Result>::multiply(a, x, b, d, count, terms, results);
     }
 };

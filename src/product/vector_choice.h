@@ -1,5 +1,4 @@
 #pragma once
-#include <limits>
 #include <numeric>
 
 #include "product/vector_blocks.h"
@@ -26,8 +25,8 @@ public:
         if constexpr (call.matrices && !call.vectors && !call.transposed && !call.apart && isStandard<Source>)
             if (const int members = membersOfTall(a, x, b, d, count, terms, results)) {
                 multiplyTall(a, x, b, d, terms, members * results);
-                if (members == count) return;
-                return multiply(a.from(members), x, b, d.from(members), count - members, terms, results);
+                if (members < count) multiply(a.from(members), x, b, d.from(members), count - members, terms, results);
+                return;
             }
         if (terms > mostTerms) return multiplyAny(a, x, b, d, count, terms, results);
         // The last member of an odd number may add up in its own way.
@@ -45,13 +44,14 @@ private:
         multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, results);
     }
 
-    // Many gapless matrices times one vector are one tall matrix, if all rows have the usual additions. Of how many members: the rows of
-    // eight are whole steps.
+    // Many gapless matrices times one vector: their rows are those of one tall matrix, if all have the usual additions. Returns of how many
+    // members it is made: a multiple of eight, so that no last rows are left that would have their own.
     static int membersOfTall(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
         if (count < fewestMembers || additions.areSquares(terms, results) || !areGapless(a, x, b, d, terms, results)) return 0;
         if (additions.usual(terms, results, Place::first) < results) return 0;
-        return std::min(count, std::numeric_limits<int>::max() / results) / 8 * 8;
+        return std::min(count, (1 << 30) / results) / 8 * 8;
     }
+    // Its rows go as members of one row each.
     static void multiplyTall(const Source& a, const Source& x, const Source& b, const Result& d, int terms, int rows) {
         static constexpr auto kernels = tableOf<mostInSteps>([](auto i) -> Kernel* {
             constexpr Block block{call, i + 1, 1, fullLanes<T>};
@@ -91,8 +91,9 @@ private:
             for (std::size_t i = 0; i < std::size(commonShapes); ++i)
                 if (commonShapes[i].width == terms && commonShapes[i].height == results) return inBlocks(a, x, b, d, i);
         if constexpr (call.vectors && !call.matrices) {
-            static constexpr auto sideBySide = tableOf<mostInSteps>(
-                [](auto i) -> Kernel* { return multiplySideBySide<additions.template of<T>(i + 1, 0), i + 1, call.hasAdded>; });
+            static constexpr auto sideBySide = tableOf<mostInSteps>([](auto i) -> Kernel* {
+                return multiplySideBySide<additions.template of<T>(i + 1, 0), i + 1, 0, call.hasAdded, call.apart>;
+            });
             if (terms <= mostInSteps) return sideBySide[terms - 1];
         }
         return nullptr;
@@ -114,19 +115,25 @@ private:
     // Whether the members of each array follow each other without gaps.
     static bool areGapless(const Source& a, const Source& x, const Source& b, const Result& d, int terms, int results) {
         constexpr std::ptrdiff_t size = sizeof(T);
-        return (!call.matrices || (a.objStride == terms * results * size && haveGaplessRows(a, terms, results))) &&
-               (!call.vectors || x.objStride == terms * size) && (!call.hasAdded || b.isSingle() || b.objStride == results * size) &&
+        return (!call.matrices || (a.objStride == size * terms * results && haveGaplessRows(a, terms, results))) &&
+               (!call.vectors || x.objStride == terms * size) && (!call.addedVectors || b.objStride == results * size) &&
                d.objStride == results * size;
     }
 
+    // A single matrix is read by its strides: the same kernels serve it transposed.
+    static constexpr VectorCall ofBlocks{
+        call.transposed && call.matrices, call.matrices, call.vectors, call.addedVectors, call.hasAdded, call.apart};
     // `gapless`: the members follow each other without gaps.
     template <bool gapless>
     static constexpr auto blockKernels = tableOf<std::size(commonShapes)>([](auto i) -> Kernel* {
         constexpr int terms = commonShapes[i].width, results = commonShapes[i].height, lanes = fullLanes<T>;
         constexpr RowAdditions ofShape = additions.template of<T>(terms, results);
+        // Two or three results leave lanes empty. Side by side, these were up to 1.4 times faster.
+        constexpr bool sideBySide = results < 4 && results % lanes && gapless == (lanes == 2);
         // They fill whole registers. As many as there are lanes are faster for short results, and slower for long ones.
         constexpr int members = results < 6 ? lanes : std::lcm(results, lanes) / results;
-        return multiplyBlocks<ofShape, Block{call, terms, results, gapless && !ofShape.differ ? members : 1}>;
+        if constexpr (sideBySide && !call.apart && !call.matrices) return multiplySideBySide<ofShape, terms, results, call.hasAdded, false>;
+        else return multiplyBlocks<ofShape, Block{ofBlocks, terms, results, gapless && !ofShape.differ ? members : 1}>;
     });
 };
 
