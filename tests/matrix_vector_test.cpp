@@ -235,7 +235,7 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     const auto inPlace = [](const auto& family, auto inOperands, int more = 0) {
         everywhere([&]<class T, As as>() {
             for (int n = 2; n <= 6; ++n)
-                for (const auto& [gaps, count] : {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 7}, {apart, 7}}) {
+                for (const auto& [gaps, count] : {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 11}, {apart, 11}}) {
                     typename std::decay_t<decltype(family)>::template Operands<T, as> o(n + more, n + 2 * more, count, gaps);
                     family.template run<T, as>(o, o.d);
                     auto& in = inOperands(o);
@@ -248,16 +248,11 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     };
     const auto x = [](auto& o) -> auto& { return o.x; };
     const auto b = [](auto& o) -> auto& { return o.b; };
-    using enum Kind;
-    with<mva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_mva), [&](const auto& family) { inPlace(family, x); });
-    with<tva, matrix, vectors>(VMKM_ARRAYS(vmkmMul_tva), [&](const auto& family) { inPlace(family, x); });
-    with<mava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_mava), [&](const auto& family) { inPlace(family, x); });
-    with<tava, matrices, vectors>(VMKM_ARRAYS(vmkmMul_tava), [&](const auto& family) { inPlace(family, x); });
-    with<gaxpyMva, matrix, vectors, vectors>(VMKM_ARRAYS(vmkmGaxpy_mva), [&](const auto& family) {
-        inPlace(family, x);
-        inPlace(family, b);
-        inPlace(family, b, 1);
-        inPlace(family, b, 4);
+    forEveryFunction([&]<Name name, Kind kindA, Kind kindX, Kind kindB, class F>(const Family_<name, kindA, kindX, kindB, F>& family) {
+        constexpr Kind result = family.array ? Kind::vectors : Kind::vector;
+        if constexpr (kindX == result) inPlace(family, x);
+        if constexpr (kindB == result)
+            for (const int more : {0, 1, 4}) inPlace(family, b, more);
     });
 }
 

@@ -44,8 +44,9 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
 
         const bool isAdjacent = layout != Layout::apart;
         const int64_t count = many.objects, products = count * stored.elements();
-        const int64_t third = hasAdded ? (B::array ? count : 1) * results : (A::array ? count : 1) * stored.elements();
-        const Work work{(X::array ? count : 1) * terms + count * results + third,
+        const auto elements = [count](bool isArray, int64_t ofOne) { return isArray ? count * ofOne : ofOne; };
+        const int64_t ofAddedOrMatrix = hasAdded ? elements(B::array, results) : elements(A::array, stored.elements());
+        const Work work{elements(X::array, terms) + elements(array, results) + ofAddedOrMatrix,
                         (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (isAdjacent ? 16 : 4),
                         wholeGroups,
                         /*countsAll=*/!hasAdded};
@@ -74,8 +75,8 @@ private:
     template <Layout layout, class Description, class Source, class Result>
     static void multiplyIn(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
         constexpr CallAdditions ofCall = additions.template of<typename Result::Element, Description>(layout);
-        constexpr VectorCall call{ofCall, A::transposed, A::array, X::array, hasAdded, layout == Layout::apart};
-        VectorProducts<call, Source, Result>::multiply(a, x, b, d, count, terms, results);
+        constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, layout == Layout::apart};
+        VectorProducts<ofCall, call, Source, Result>::multiply(a, x, b, d, count, terms, results);
     }
 };
 

@@ -8,42 +8,39 @@
 // In which order the products of a matrix row and a vector are added up. It fixes the last bits of every result.
 namespace vmkm::product {
 
-// The additions of one row. A text, as in Additions: digits are the row's products, b is the element of an added vector, which comes last
-// where it is not named. Or no text: then from +0 on, in steps of so many products.
+// The additions of the rows of one matrix. Texts, as in Additions: digits are a row's products, b is the element of an added vector, which
+// comes last where it is not named. Or no text: then from +0 on, in steps of so many products, and in last rows one after the other.
 struct RowAdditions {
-    char text[20] = {};
+    char usual[20] = {}, last[20] = {};
     int step = 0;
+    bool differ;  // whether there are last rows with their own additions
 
-    constexpr RowAdditions(const char* order) { std::ranges::copy(std::string_view(order), text); }
-    constexpr RowAdditions(int products) : step(products) {}
-    friend bool operator==(const RowAdditions&, const RowAdditions&) = default;
+    constexpr RowAdditions(const char* all) : RowAdditions(all, all) {}
+    constexpr RowAdditions(std::string_view first, std::string_view own) : differ(first != own) {
+        std::ranges::copy(first, usual);
+        std::ranges::copy(own, last);
+    }
+    constexpr RowAdditions(int products, bool hasOthers) : step(products), differ(hasOthers && products > 1) {}
 };
 
 // The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
-template <class T, RowAdditions additions, int terms, bool hasAdded, class Term, class Value>
+template <class T, RowAdditions additions, bool isLast, int terms, bool hasAdded, class Term, class Value>
 Value sumOf(const Term& term, const Value& b) {
-    constexpr std::string_view text = additions.text;
+    static constexpr Additions<20> order(isLast ? additions.last : additions.usual);
+    constexpr std::string_view text = order.text;
     if constexpr (text.empty()) {
-        const Value total = sumOfKnown<T, Stepping{additions.step, additions.step}, terms>(term);
+        constexpr int step = isLast ? 1 : additions.step;
+        const Value total = sumOfKnown<T, Stepping{step, step}, terms>(term);
         return hasAdded ? total + b : total;
     } else {
         const auto letter = [&](int l) { return l < terms ? term(l) : b; };
-        const Value total = sum<Additions(additions.text), 0, text.size()>(letter);
+        const Value total = sum<order, 0, text.size()>(letter);
         return hasAdded && text.find('b') == text.npos ? total + b : total;
     }
 }
 
-// The additions of all rows: the last ones may have their own.
-struct MatrixAdditions {
-    RowAdditions usual, last;
-    bool differ = usual != last;
-
-    constexpr MatrixAdditions(const RowAdditions& first, const RowAdditions& own) : usual(first), last(own) {}
-    constexpr MatrixAdditions(const char* all) : MatrixAdditions(all, all) {}
-};
-
 // Squares of order 3 to 6. The last row alone may have its own.
-using SquareAdditions = std::array<MatrixAdditions, 4>;
+using SquareAdditions = std::array<RowAdditions, 4>;
 inline constexpr SquareAdditions ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
 inline constexpr SquareAdditions pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
 inline constexpr SquareAdditions pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
@@ -83,22 +80,23 @@ template <class T> constexpr Stepping otherStepping(AnyAdditions additions, int 
     return {8, i == 0 ? two : oneRegister};
 }
 
-// The additions of a call.
+// The additions of a call, for matrices of every shape.
 struct CallAdditions {
-    const SquareAdditions* squares;  // of order 2 to 6; null: as other shapes
+    const SquareAdditions* squares;  // null: as other shapes
     AnyAdditions others;
 
     constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 2 && terms <= 6; }
-    // For up to seven terms: the last rows, which go in steps of eight, add them up in turn.
-    template <class T> constexpr MatrixAdditions of(int terms, int rows) const {
-        if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
-        const int step = usualStepping<T>(others).step;
-        return {terms < 4 || terms < step ? 1 : step, 1};
-    }
     // How many rows, from the first on, have the usual additions.
     constexpr int usual(int terms, int rows, Place place) const {
         if (areSquares(terms, rows)) return terms > 2 && (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
+    }
+    // Of matrices with that many rows, or with any number of them: 0. For last rows, which go in steps of eight, there are up to seven
+    // terms.
+    template <class T> constexpr RowAdditions of(int terms, int rows) const {
+        if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
+        const int step = usualStepping<T>(others).step;
+        return {terms < 4 || terms < step ? 1 : step, !rows || usual(terms, rows, Place::first) < rows};
     }
 };
 
@@ -107,12 +105,12 @@ enum class Layout { apart, adjacent, aligned };
 
 // The additions of the functions of one name.
 struct VectorAdditions {
-    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L; or asOthers
+    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L
     AnyAdditions others;
+    AnyAdditions others32f = others;              // standard description
     const SquareAdditions* apart = &ascending;    // squares of elements that are not adjacent
     const SquareAdditions* aligned = squares[0];  // squares of aligned 32f, from so many members on
     int alignedCount = 1;
-    AnyAdditions others32f = others;  // standard description
 
     template <class T, class Description> constexpr CallAdditions of(Layout layout) const {
         constexpr bool standard = std::is_same_v<Description, Standard>, floats = sizeof(T) == 4;
@@ -124,19 +122,25 @@ struct VectorAdditions {
     }
 };
 inline constexpr const SquareAdditions* asOthers = nullptr;
-// clang-format off
-//                                                     squares: 32f      32f_L          64f         64f_L        others
-inline constexpr VectorAdditions additionsOfMv       {{&ascending,    asOthers,      &pairs,     asOthers},   AnyAdditions::alongRows};
-inline constexpr VectorAdditions additionsOfTv       {{&ascending,    asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMva      {{&halves,       asOthers,      &pairs,     &pairs},     AnyAdditions::alongRows, &ascending,
-                                                      &pairsThenHalves, 1, AnyAdditions::byEight};
-inline constexpr VectorAdditions additionsOfTva      {{&pairsAround4, asOthers,      &ascending, asOthers},   AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMav      {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::alongRows};  // and mava
-inline constexpr VectorAdditions additionsOfTav      {{&pairsAround4, &pairsAround4, &ascending, &pairs},     AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfTava     {{&pairsAround4, &pairsAround4, &ascending, asOthers},   AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfGaxpy    {{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &lastFirst};  // mv, mva
-inline constexpr VectorAdditions additionsOfGaxpyMvav{{&halves,       &halves,       &pairs,     &pairs},     AnyAdditions::inTurn, &addedFirst,
-                                                      &pairsThenThrees, 12};
-// clang-format on
+
+inline constexpr VectorAdditions additionsOfMv{{&ascending, asOthers, &pairs, asOthers}, AnyAdditions::alongRows};
+inline constexpr VectorAdditions additionsOfTv{{&ascending, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMva{.squares = {&halves, asOthers, &pairs, &pairs},
+                                                .others = AnyAdditions::alongRows,
+                                                .others32f = AnyAdditions::byEight,
+                                                .aligned = &pairsThenHalves};
+inline constexpr VectorAdditions additionsOfTva{{&pairsAround4, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfMav{{&halves, &halves, &pairs, &pairs}, AnyAdditions::alongRows};  // and mava
+inline constexpr VectorAdditions additionsOfTav{{&pairsAround4, &pairsAround4, &ascending, &pairs}, AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfTava{{&pairsAround4, &pairsAround4, &ascending, asOthers}, AnyAdditions::downColumns};
+inline constexpr VectorAdditions additionsOfGaxpy{// mv, mva
+                                                  .squares = {&halves, &halves, &pairs, &pairs},
+                                                  .others = AnyAdditions::inTurn,
+                                                  .apart = &lastFirst};
+inline constexpr VectorAdditions additionsOfGaxpyMvav{.squares = {&halves, &halves, &pairs, &pairs},
+                                                      .others = AnyAdditions::inTurn,
+                                                      .apart = &addedFirst,
+                                                      .aligned = &pairsThenThrees,
+                                                      .alignedCount = 12};
 
 }  // namespace vmkm::product

@@ -7,11 +7,9 @@
 // other without gaps.
 namespace vmkm::product {
 
-// What a kernel takes at a time: `members`, whose results are counted through.
-struct Block {
+// What a kernel takes at a time: `members`, whose results are counted through. Where elements are apart, A is a single matrix.
+struct Block : VectorCall {
     int terms, results, members;
-    bool transposed, matrices, vectors;  // whether A is stored transposed; of which operands each member has its own
-    bool apart;                          // whether elements of vectors are not adjacent. Then A is a single matrix, which may lie anywhere.
 
     constexpr int all() const { return members * results; }
     // The place of element j of a result's row, and of its vector.
@@ -78,6 +76,9 @@ template <class T, class M> [[gnu::noinline]] Columns<T> columnsOf(const M& matr
 // What is multiplied for the results of a block. What its members share is read once.
 template <class T, Block block> struct Factors {
     static constexpr int lanes = fullLanes<T>, terms = block.terms, registers = InRegisters<T, block.all()>::registers;
+    static constexpr bool alongRows = block.matrices && !block.transposed && terms >= lanes;
+    // Whether elements of vectors are picked from whole registers. One double is as quick to read into all lanes.
+    static constexpr bool picks = block.vectors && !block.apart && (block.members > 1 || (lanes == 4 && terms >= lanes));
     using Value = Vector<T, lanes>;
     Columns<T> columns;   // of a single matrix
     Value vector[terms];  // of a single vector, or of a single member: each element in all lanes
@@ -93,14 +94,30 @@ template <class T, Block block> struct Factors {
 
     // The products for register r. The matrices and vectors of the block begin at a and x.
     template <int r> void multiply(Value (&product)[terms], const T* a, const T* x) const {
-        if constexpr (block.matrices && !block.transposed && terms >= lanes)
-            multiplyRows<T>(
-                product, [&](int l) { return a + block.inMatrices(newResultIn<T, block>(r, l), 0); },
-                [&](int l) { return x + block.inVectors(newResultIn<T, block>(r, l), 0); });
+        if constexpr (alongRows) multiplyRows<T>(product, rowAt<r>(a), vectorAt<r>(x));
         else forEachConstant<terms>([&](auto j) { product[j] = ofMatrices<r, j>(a) * ofVectors<r, j>(x); });
+    }
+    // Their sums in whole steps of a register, which need fewer exchanges of rows and lanes.
+    template <int r> Value sumsInSteps(const T* a, const T* x) const {
+        using Row = InRegisters<T, terms>;
+        Value partial[lanes];
+        for (int l = 0; l < lanes; ++l) {
+            const Row row = Row::load(rowAt<r>(a)(l)), vector = Row::load(vectorAt<r>(x)(l));
+            partial[l] = row.part[0] * vector.part[0];
+            for (int i = 1; i < Row::registers; ++i) partial[l] += row.part[i] * vector.part[i];
+        }
+        transpose(partial);
+        partial[0] += Value{};  // sums begin with +0
+        return sum<additionsOfPartials<T, lanes>()>(partial);
     }
 
 private:
+    template <int r> static auto rowAt(const T* a) {
+        return [a](int l) { return a + block.inMatrices(newResultIn<T, block>(r, l), 0); };
+    }
+    template <int r> static auto vectorAt(const T* x) {
+        return [x](int l) { return x + block.inVectors(newResultIn<T, block>(r, l), 0); };
+    }
     template <int r, int j> Value ofMatrices(const T* a) const {
         constexpr auto at = tableOf<lanes>([](int l) { return block.inMatrices(resultIn<T, block>(r, l), j); });
         if constexpr (block.matrices) return elementsAt<at, terms * block.all()>(a);
@@ -108,39 +125,34 @@ private:
     }
     template <int r, int j> Value ofVectors(const T* x) const {
         constexpr auto at = tableOf<lanes>([](int l) { return block.inVectors(resultIn<T, block>(r, l), j); });
-        if constexpr (block.vectors && block.members > 1) return elementsAt<at, terms * block.members>(x);
+        if constexpr (picks) return elementsAt<at, terms * block.members>(x);
         else return vector[j];
     }
 };
 
 // The sums of the products for register r, and of b if there is one. Last rows may add up in their own way.
-template <class T, MatrixAdditions additions, Block block, int r, bool hasAdded, class Value>
+template <class T, RowAdditions additions, Block block, int r, class Value>
 Value sumsFor(const Value (&product)[block.terms], const Value& b) {
     const auto term = [&](int j) { return product[j]; };
-    const Value usual = sumOf<T, additions.usual, block.terms, hasAdded>(term, b);
+    const Value usual = sumOf<T, additions, /*isLast=*/false, block.terms, block.hasAdded>(term, b);
     if constexpr (!additions.differ) return usual;
     constexpr auto isLast = [](int l) { return newResultIn<T, block>(r, l) % block.results == block.results - 1; };
-    const Value last = sumOf<T, additions.last, block.terms, hasAdded>(term, b);
+    const Value last = sumOf<T, additions, /*isLast=*/true, block.terms, block.hasAdded>(term, b);
     return [&]<int... l>(std::integer_sequence<int, l...>) {
         return __builtin_shufflevector(usual, last, (isLast(l) ? sizeof...(l) + l : l)...);
     }
     (std::make_integer_sequence<int, fullLanes<T>>{});
 }
 
-template <class View> bool isSingle(const View& view) {
-    if constexpr (requires { view.objStep; }) return !view.objStep;
-    else return !view.objStride;
-}
-
-// The elements of b for the results of the block that begins with member k.
+// The elements of b for the results of the block that begins with member k. A single b is repeated: the block fills whole registers then.
 template <Block block, class Results, class Source> Results readAdded(const Source& b, int k) {
     if constexpr (block.apart) return Results::gather([&](int i) { return b.member(k).at(0, i); });
-    else if (block.members == 1 || !isSingle(b)) return Results::load(b.member(k).at(0, 0));
-    else return Results::gather([&](int i) { return b.member(0).at(0, i % block.results); });  // the block fills whole registers
+    else if constexpr (block.members == 1 || block.addedVectors) return Results::load(b.member(k).at(0, 0));
+    else return Results::gather([&](int i) { return b.member(0).at(0, i % block.results); });
 }
 
 // Returns how many members it has done: whole blocks.
-template <MatrixAdditions additions, Block block, bool hasAdded, class Source, class Result>
+template <RowAdditions additions, Block block, class Source, class Result>
 int multiplyBlocks(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows) {
     using T = typename Result::Element;
     using Results = InRegisters<T, block.all()>;
@@ -151,19 +163,27 @@ int multiplyBlocks(const Source& as, const Source& xs, const Source& bs, const R
     if constexpr (!block.vectors) factors.readVector(x.member(0));
 
     Results added{};
-    if (hasAdded && isSingle(b)) added = readAdded<block, Results>(b, 0);
+    if constexpr (block.hasAdded && !block.addedVectors) added = readAdded<block, Results>(b, 0);
 
+    constexpr int lanes = fullLanes<T>;
+    constexpr bool inSteps =
+        factors.alongRows && !block.hasAdded && !additions.differ && additions.step == lanes && block.terms % lanes == 0;
     constexpr int atOnce = block.terms * block.results <= 4 ? 2 : 1;  // blocks: the loop itself takes half of the time of a tiny one
     int k = 0;
     while (k + atOnce * block.members <= count)
         for (int n = 0; n < atOnce; ++n, k += block.members) {
-            if constexpr (block.vectors && block.members == 1) factors.readVector(x.member(k));
-            if (hasAdded && !isSingle(b)) added = readAdded<block, Results>(b, k);
+            if constexpr (block.vectors && !factors.picks) factors.readVector(x.member(k));
             Results total;
             forEachConstant<Results::registers>([&](auto r) {
-                typename Results::Register product[block.terms];
-                factors.template multiply<r>(product, a.member(k).at(0, 0), x.member(k).at(0, 0));
-                total.part[r] = sumsFor<T, additions, block, r, hasAdded>(product, added.part[r]);
+                const T *const matrix = a.member(k).at(0, 0), *const vector = x.member(k).at(0, 0);
+                if constexpr (inSteps) total.part[r] = factors.template sumsInSteps<r>(matrix, vector);
+                else {
+                    typename Results::Register product[block.terms];
+                    factors.template multiply<r>(product, matrix, vector);
+                    // Not all at once, which takes too many registers. No result is written yet.
+                    if constexpr (block.addedVectors) added.part[r] = readAdded<block, Results>(b, k).part[r];
+                    total.part[r] = sumsFor<T, additions, block, r>(product, added.part[r]);
+                }
             });
             if constexpr (block.apart) total.scatter([&](int i) { return d.member(k).at(0, i); });
             else total.store(d.member(k).at(0, 0));
