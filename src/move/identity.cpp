@@ -24,7 +24,7 @@ template <class T> struct Units {
 };
 template <class T> constexpr Units<T> units;
 
-// The zeros of row i; adjacent ones with the place of the 1.
+// Writes the zeros of row i. Adjacent elements are cleared together, that of the 1 with them.
 template <Elements elements, class M> void clearRow(const M& matrix, int32_t i, int32_t width) {
     using T = std::remove_reference_t<decltype(*matrix.at(0, 0))>;
     if constexpr (elements == Elements::adjacent) std::memset(static_cast<void*>(matrix.at(i, 0)), 0, width * sizeof(T));
@@ -38,7 +38,7 @@ template <Elements elements, class M> void clearRow(const M& matrix, int32_t i, 
 template <Elements elements, class Matrices, class Width, class Height>
 [[gnu::noinline]] void loadRows(const Matrices& matrices, Width width, Height height, std::ptrdiff_t count) {
     const auto dst = matrices.view({width, height});
-    using T = typename decltype(dst.from(0))::Element;
+    using T = std::remove_reference_t<decltype(*dst.member(0).at(0, 0))>;
     const bool atOnce = elements == Elements::adjacent && isGapless(dst, {width, height});
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto matrix = dst.member(k);

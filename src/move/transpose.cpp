@@ -66,7 +66,7 @@ template <class Source, class Target>
         copyMatrices(src.transposed(), dst, shape.transposed(), count);
     else transposeLarge(src, dst, shape, count, pastCaches);
 }
-// For extract.cpp, and the first two for elementwise.
+// For extract.cpp; elementwise needs the first two.
 template void transposeMatrices(const StandardView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const StandardView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const PerObjectView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);

@@ -5,8 +5,7 @@
 // Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled in transpose.cpp, once for
-// all.
+// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled once, in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
