@@ -1,7 +1,6 @@
 // Cholesky decompositions and the solution of linear systems with them. The order of operations is fixed for each way of calling:
 // the tests compute in these orders too, one number at a time.
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <limits>
 
@@ -16,8 +15,6 @@ constexpr auto decompMa = VMKM_ARRAYS(vmkmCholeskyDecomp_ma);
 constexpr auto solveMv = VMKM_SINGLES(vmkmCholeskyBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmCholeskyBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmCholeskyBackSubst_mava);
-
-template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<single<T>, uint32_t, uint64_t>>(value); }
 
 const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
 constexpr int count = 7;  // a group in vector registers, and some behind it

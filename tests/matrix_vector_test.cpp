@@ -2,6 +2,7 @@
 
 #include "core.h"
 #include "objects.h"
+#include "sums.h"
 
 // Products of matrices and vectors, against sums written out in the order that belongs to each function, type and shape.
 namespace {
@@ -11,19 +12,6 @@ enum Name { mv, tv, mva, tva, mav, tav, mava, tava, gaxpyMv, gaxpyMva, gaxpyMvav
 template <class T> T inTurn(const std::vector<T>& p, T total, std::size_t next = 0) {
     for (; next < p.size(); ++next) total += p[next];
     return total;
-}
-// In steps of so many products, which go to so many 16-byte registers in turn.
-template <class T> T inSteps(const std::vector<T>& p, int step, int registers) {
-    constexpr int lanes = 16 / sizeof(T);
-    const int end = static_cast<int>(p.size()) / step * step;
-    T in[4][lanes] = {};
-    for (int l = 0; l < end; ++l) in[l % step / lanes % registers][l % lanes] += p[l];
-    for (int l = 0; l < lanes; ++l) {
-        if (registers == 2) in[0][l] = in[0][l] + in[1][l];
-        if (registers == 4) in[0][l] = (in[0][l] + in[1][l]) + (in[2][l] + in[3][l]);
-    }
-    const T folded = lanes == 4 ? (in[0][0] + in[0][2]) + (in[0][1] + in[0][lanes - 1]) : in[0][0] + in[0][1];
-    return inTurn(p, folded, end);
 }
 template <class T> T inPairs(const std::vector<T>& p) {
     const T four = (p[0] + p[1]) + (p.size() > 3 ? p[2] + p[3] : p[2]);
@@ -65,7 +53,7 @@ template <class T> T gaxpy(Name name, const Situation& s, const std::vector<T>& 
 
 template <class T> T product(Name name, const Situation& s, const std::vector<T>& p) {
     constexpr bool single = sizeof(T) == 4;
-    constexpr int lanes = 16 / sizeof(T);
+    constexpr std::size_t lanes = 16 / sizeof(T);
     const bool perObject = s.as == As::perObject, transposed = name == tv || name == tva || name == tav || name == tava;
     if (!s.adjacent) return s.square(p.size()) ? inTurn(p, p[0], 1) : inTurn(p, T{0});
 
@@ -79,14 +67,14 @@ template <class T> T product(Name name, const Situation& s, const std::vector<T>
     }
 
     // Most sums go in steps of one register. The last member of an odd number is alone, the others are in pairs.
-    if (single && name == mva && !perObject) return inSteps(p, 8, 2);
+    if (single && name == mva && !perObject) return inSteps(8, 2 * lanes, p);
     const bool alone = s.k == s.count - 1 && s.count % 2;
     const int left = s.results % (alone ? 8 : 4);  // last rows that may differ
     const bool isLeft = s.i >= s.results - left && left <= (alone ? 3 : 1);
-    if (!isLeft || (transposed && (!alone || left > 1))) return inSteps(p, lanes, 1);
-    if (alone && left == 1) return inSteps(p, 8, 8 / lanes);
-    if (alone) return inSteps(p, 8, left == 2 && s.i == s.results - 2 ? 2 : 1);
-    return inSteps(p, 8, s.k % 2 ? 1 : 2);
+    if (!isLeft || (transposed && (!alone || left > 1))) return inSteps(lanes, lanes, p);
+    if (alone && left == 1) return inSteps(8, 8, p);
+    if (alone) return inSteps(8, left == 2 && s.i == s.results - 2 ? 2 * lanes : lanes, p);
+    return inSteps(8, s.k % 2 ? lanes : 2 * lanes, p);
 }
 
 constexpr Kind nothing = Kind::constants;
@@ -166,8 +154,6 @@ template <class Test> void forEveryFunction(const Test& test) {
 
 constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 
-template <class T> bool same(T a, T b) { return a == b && std::signbit(a) == std::signbit(b); }
-
 TEST(MatrixVector, AddsInTheStatedOrder) {
     const int shapes[][2] = {{1, 1},  {2, 2},   {3, 3},   {4, 4},  {5, 5},   {6, 6}, {3, 4}, {4, 3}, {7, 7}, {5, 12},
                              {9, 19}, {10, 13}, {11, 9},  {3, 40}, {2, 3},   {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9},
@@ -189,7 +175,7 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                             for (int k = 0; k < o.count; ++k)
                                 for (int i = 0; i < results; ++i) {
                                     const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
-                                    ASSERT_TRUE(same(o.d(k, 0, i), expected))
+                                    ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected))
                                         << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
                                         << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << dstGaps.object
                                         << ", result " << i << " of member " << k;

@@ -1,7 +1,6 @@
 // Copying, extracting, transposing, identity matrices.
 #include <unistd.h>
 
-#include <bit>
 #include <csignal>
 #include <string>
 
@@ -9,8 +8,6 @@
 #include "objects.h"
 
 namespace {
-
-template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>>(value); }
 
 // That every element of `moved` is `expected(k, i, j)`, bit for bit, and nothing else has changed.
 template <class Moved, class Expected> void expectMoved(Moved& moved, const Expected& expected) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 #include <random>
@@ -15,6 +16,9 @@
 // is a crash, and with known bytes in every gap.
 
 template <class T> constexpr bool single = sizeof(T) == 4;
+
+// To compare zeros with their signs, and NaNs.
+template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<single<T>, uint32_t, uint64_t>>(value); }
 
 enum class As { standard, perObject, perElement };
 enum class Kind { matrix, matrices, vector, vectors, constants };

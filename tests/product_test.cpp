@@ -3,40 +3,24 @@
 
 #include "core.h"
 #include "objects.h"
+#include "sums.h"
 
 // Products of two matrices, against sums written out as vector registers add them up.
 namespace {
 
-// In steps of so many products, spread over the lanes of so many 16-byte registers; 0 registers: one product after the other.
-struct Steps {
-    int products, registers;
+struct Steps {  // of so many products, which go to so many partial sums in turn
+    std::size_t products, partials;
 };
-constexpr Steps oneByOne{1, 0};
-
-template <class T> T add(const std::vector<T>& products, Steps steps) {
-    constexpr int lanes = 16 / sizeof(T);
-    const int count = products.size(), inSteps = steps.registers ? count - count % steps.products : 0;
-    T in[4][lanes] = {}, total = 0;
-    for (int l = 0; l < inSteps; ++l) in[l % steps.products / lanes % steps.registers][l % lanes] += products[l];
-    if (inSteps) {
-        for (int l = 0; l < lanes; ++l) {
-            if (steps.registers >= 2) in[0][l] += in[1][l];
-            if (steps.registers == 4) in[0][l] += in[2][l] + in[3][l];
-        }
-        total = lanes == 4 ? (in[0][0] + in[0][2]) + (in[0][1] + in[0][lanes - 1]) : in[0][0] + in[0][1];
-    }
-    for (int l = inSteps; l < count; ++l) total += products[l];
-    return total;
-}
+constexpr Steps oneByOne{10000, 8};  // longer than any sum here
 
 // Of adjacent elements. Rows go in groups of four; those left over have steps of their own.
 template <class T> Steps stepsOfRow(bool transposed1, bool transposed2, int rows, int i) {
-    constexpr int lanes = 16 / sizeof(T);
+    constexpr std::size_t lanes = 16 / sizeof(T);
     const int left = rows % 4;
-    if (i < rows - left) return {lanes, 1};
-    if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 2 : 8 / lanes};
-    if (transposed1 || !transposed2) return {lanes, 1};
-    return {8, left == 2 && i == rows - 2 ? 2 : 1};
+    if (i < rows - left) return {lanes, lanes};
+    if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 4u : 8u};
+    if (transposed1 || !transposed2) return {lanes, lanes};
+    return {8, left == 2 && i == rows - 2 ? 2 * lanes : lanes};
 }
 
 // Up to which order the sums of squares start with the first product: of adjacent elements, and of others.
@@ -138,7 +122,7 @@ TEST(Product, AddsInTheStatedOrder) {
                             for (int j = 0; j < columns; ++j) {
                                 std::vector<T> products(inner);
                                 for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
-                                ASSERT_EQ(o.d(k, i, j), add(products, steps))
+                                ASSERT_EQ(o.d(k, i, j), inSteps(steps.products, steps.partials, products))
                                     << sizeof(T) << static_cast<int>(as) << ' ' << rows << 'x' << inner << 'x' << columns << " gap "
                                     << gaps.elem << " at " << k << ' ' << i << ' ' << j;
                             }

@@ -2,11 +2,12 @@
 // way of calling: the tests add in these orders too, one number at a time.
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cmath>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
+#include "sums.h"
 
 namespace {
 
@@ -19,8 +20,6 @@ constexpr auto traceM = VMKM_SINGLES(vmkmTrace_m);
 constexpr auto traceMa = VMKM_ARRAYS(vmkmTrace_ma);
 constexpr auto frobNormM = VMKM_SINGLES(vmkmFrobNorm_m);
 constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
-
-template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>>(value); }
 
 // Numbers so different in size that another order of additions shows in most of their sums.
 template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
@@ -57,31 +56,6 @@ template <class T> struct Reader {
     }
 };
 template <class T> T added(const char* additions, const std::vector<T>& terms) { return Reader<T>{additions, terms}.sum(); }
-
-// The partial sums of a vector register or of several, which are added first.
-template <class T> T folded(std::vector<T> partial) {
-    constexpr size_t lanes = 16 / sizeof(T);
-    while (partial.size() > lanes) {
-        std::vector<T> sums;
-        for (size_t r = 0; r < partial.size(); r += 2 * lanes)
-            for (size_t l = 0; l < lanes; ++l) sums.push_back(partial[r + l] + partial[r + lanes + l]);
-        partial = sums;
-    }
-    return partial.size() == 4 ? (partial[0] + partial[2]) + (partial[1] + partial[3]) : partial[0] + partial[1];
-}
-
-// Whole steps in turn to `partials` sums, of which the first begins with `start`; then the rest.
-template <class T> T inSteps(size_t step, size_t partials, const std::vector<T>& terms, T start = 0) {
-    size_t next = 0;
-    if (terms.size() >= step) {
-        std::vector<T> partial(partials);
-        partial[0] = start;
-        for (; next < terms.size() / step * step; ++next) partial[next % partials] += terms[next];
-        start = folded(partial);
-    }
-    for (; next < terms.size(); ++next) start += terms[next];
-    return start;
-}
 
 // ---- Vectors
 
@@ -459,26 +433,6 @@ TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
     });
 }
 
-// With everything wrong at first, then one fault after the other mended.
-template <class Call, class... Sources>
-void expectFaultsInOrder(bool array, bool strides, bool offsets, const Call& callWith, Sources&... sources) {
-    ((sources.objStride = sources.rowStride = sources.elemStride = 2, sources.offset = -8), ...);
-    EXPECT_EQ(callWith(false, 0, 0), vmkmErrNullPointer);
-    if (array) {
-        EXPECT_EQ(callWith(true, 0, 0), vmkmErrCountNotPositive);
-    }
-    EXPECT_EQ(callWith(true, 0, 1), vmkmErrSizeNotPositive);
-    if (strides) {
-        EXPECT_EQ(callWith(true, 1, 1), vmkmErrBadStride);
-    }
-    ((sources.objStride = sources.rowStride = sources.elemStride = 8), ...);
-    if (offsets) {
-        EXPECT_EQ(callWith(true, 1, 1), vmkmErrBadOffset);
-    }
-    ((sources.offset = 0), ...);
-    EXPECT_EQ(callWith(true, 1, 1), vmkmOk);
-}
-
 TEST(Reductions, ReportTheFirstFault) {
     everywhere([]<class T, As as>() {
         T dst[1];
@@ -490,7 +444,7 @@ TEST(Reductions, ReportTheFirstFault) {
         const auto ofArray = [&](const auto& callWith, auto&... sources) {
             expectFaultsInOrder(true, true, as != As::standard, callWith, sources...);
         };
-        ofArray([&](bool d, int n, int count) { return call(dotVav.get<T, as>(), vectors, vector, at(d), n, count); }, vectors, vector);
+        ofArray([&](bool d, int n, int count) { return call(dotVav.get<T, as>(), vectors, vector, at(d), n, count); }, vectors);
         ofArray([&](bool d, int n, int count) { return call(dotVava.get<T, as>(), vectors, vectors, at(d), n, count); }, vectors);
         ofArray([&](bool d, int n, int count) { return call(normVa.get<T, as>(), vectors, at(d), n, count); }, vectors);
         ofArray([&](bool d, int n, int count) { return call(traceMa.get<T, as>(), matrices, n, at(d), count); }, matrices);

@@ -38,8 +38,9 @@ struct Divide {
     }
 };
 
-// Here points are columns, in the standard description, and the matrix transforms them from the left.
 constexpr int32_t mostOnOneThread = 130;  // points
+
+// Here points are columns, in the standard description, and the matrix transforms them from the left.
 template <class Sum, Elements elements>
 [[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, StandardView<const float> src, StandardView<float> dst,
                                                 int32_t count) {
@@ -58,9 +59,9 @@ vmkmStatusCode transformColumns(Standard::Matrix<const float> src1, Standard::Ve
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
     const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
-    const auto kernel = !adjacentPoints                    ? &transformSlice<Homogeneous, Elements::strided>
-                        : src1.elemStride == sizeof(float) ? &transformSlice<Point, Elements::adjacent>
-                                                           : &transformSlice<Homogeneous, Elements::adjacent>;
+    auto kernel = &transformSlice<Homogeneous, Elements::strided>;
+    if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
+    if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
     const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
     const Work work{count.objects, {mostOnOneThread}, count.objects};
     return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));

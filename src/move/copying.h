@@ -91,7 +91,9 @@ template <class View> bool isGapless(const View& view, Shape shape) {
     else return view.rowStep == shape.width * view.elemStep;
 }
 
-template <class Source, class Target> void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+// Not inlined: callers that copy only what they have no loop for stay short and quick.
+template <class Source, class Target>
+[[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
         return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
     std::ptrdiff_t length = shape.width, rows = shape.height;

@@ -24,7 +24,7 @@ template <class X> struct Extract {
         if (const auto status = ChecksOf<X, T, D>::failure({shape, count}, src, dst)) return status;
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
         const auto to = dst.view(shape);
-        if constexpr (!std::is_same_v<D, PerElement>)
+        if constexpr (!std::is_same_v<D, PerElement>)  // columns of adjacent elements become rows
             if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
                 transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
                 return vmkmOk;

@@ -7,20 +7,21 @@
 
 namespace vmkm::move {
 
-// Small matrices without gaps, in registers.
+// Small matrices without gaps.
 template <int width, int height, class Source, class Target>
 [[gnu::noinline]] void transposeSmall(const Source& source, const Target& target, std::ptrdiff_t count) {
     using T = typename Target::Element;
+    constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
+    constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto from = Dense<const T>{src.member(k).base}.view({width, height}).member(0);  // its strides are constants
         const auto to = Dense<T>{dst.member(k).base}.view({height, width}).member(0);
-        if constexpr (width % fullLanes<T> == 0 && height % fullLanes<T> == 0) {
+        if constexpr (areSquares || fillAllRegisters) {
             transposeSquares<T>({width, height}, partsOf(from), storingIn(to));
         } else {
-            constexpr int elements = width * height, last = elements - 1;
-            constexpr bool lastIsAlone = elements % fullLanes<T> == 1;  // it stays where it is, and would need a register of its own
+            constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
             using Whole = InRegisters<T, lastIsAlone ? last : elements>;
             const Whole stored = Whole::load(from.base);
             if (lastIsAlone) store(to.base + last, load(from.base + last));
@@ -29,40 +30,43 @@ template <int width, int height, class Source, class Target>
     }
 }
 
-// Past the caches.
+// As storingIn, past the caches.
 template <class T> auto streamingTo(const Matrix<T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) {
-        const auto halves = reinterpret_cast<Vector<long long, 2>>(elements);  // whole registers would have to be aligned
-        auto* const to = reinterpret_cast<long long*>(matrix.at(i, 0) + j);
-        _mm_stream_si64(to, halves[0]);
-        _mm_stream_si64(to + 1, halves[1]);
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
+        for (int r = 0; r < fullLanes<T>; ++r) {
+            const auto halves = reinterpret_cast<Vector<long long, 2>>(square[r]);  // whole registers would have to be aligned
+            auto* const to = reinterpret_cast<long long*>(matrix.at(i + r, 0) + j);
+            _mm_stream_si64(to, halves[0]);
+            _mm_stream_si64(to + 1, halves[1]);
+        }
     };
 }
 
-// In strips of rows, so that the nearest cache holds the lines of source and destination until all of their elements are used.
-template <class T> [[gnu::noinline]] void transposeLarge(const Matrix<const T>& src, const Matrix<T>& dst, Shape shape, bool pastCaches) {
-    const Shape strip{shape.width, std::min(shape.height, 32)};
-    for (std::ptrdiff_t top = 0; top < shape.height; top += strip.height) {
-        const std::ptrdiff_t first = std::min<std::ptrdiff_t>(top, shape.height - strip.height);  // the last one reaches back over others
-        const auto from = partsOf(Matrix<const T>{src.at(first, 0), src.rowStride, src.elemStride});
-        const auto to = dst.columnsFrom(first);
-        if (pastCaches) transposeSquares<T>(strip, from, streamingTo(to));
-        else transposeSquares<T>(strip, from, storingIn(to));
+template <class Source, class Target>
+[[gnu::noinline]] void transposeLarge(const Source& source, const Target& target, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+    using T = typename Target::Element;
+    const Source src = source;  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = target;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto from = partsOf(src.member(k));
+        if (pastCaches) transposeSquares<T>(shape, from, streamingTo(dst.member(k)));
+        else transposeSquares<T>(shape, from, storingIn(dst.member(k)));
     }
+    if (pastCaches) _mm_sfence();  // the caller's later stores come after the streamed ones
 }
 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
-    const auto small = [&](auto width) {
-        return withConstant<2, 6>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
+    constexpr int largest = isStandard<Source> ? 9 : 6;  // columns and rows that have a loop of their own; behind pointers, it gains less
+    const auto ofWidth = [&](auto width) {
+        return withConstant<2, largest>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
     };
-    if (isGapless(src, shape) && isGapless(dst, shape.transposed()) && withConstant<2, 6>(shape.width, small)) return;
+    if (isGapless(src, shape) && isGapless(dst, shape.transposed()) && withConstant<2, largest>(shape.width, ofWidth)) return;
     if (std::min(shape.width, shape.height) < fullLanes<typename Target::Element>)
-        return copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    for (std::ptrdiff_t k = 0; k < count; ++k) transposeLarge(src.member(k), dst.member(k), shape, pastCaches);
-    if (pastCaches) _mm_sfence();  // the caller's later stores come after the streamed ones
+        copyMatrices(src.transposed(), dst, shape.transposed(), count);
+    else transposeLarge(src, dst, shape, count, pastCaches);
 }
-// For other files.
+// For extract.cpp; elementwise needs the first two.
 template void transposeMatrices(const StandardView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const StandardView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const PerObjectView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);

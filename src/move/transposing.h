@@ -5,35 +5,44 @@
 // Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled in transpose.cpp.
+// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled once, in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
 // A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives a register with the
-// elements of row i of the source from column j on, and `put(i, j, elements)` stores one in the result.
+// elements of row i of the source from column j on, and `put(i, j, square)` stores a square in the result, from its element (i, j) on.
 template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
-    constexpr std::ptrdiff_t side = fullLanes<T>;
-    for (std::ptrdiff_t column = 0; column < shape.width; column += side)
-        for (std::ptrdiff_t row = 0; row < shape.height; row += side) {
-            const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
-            Vector<T, side> square[side];
-            for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
-            transpose(square);
-            for (int r = 0; r < side; ++r) put(j + r, i, square[r]);
-        }
+    constexpr std::ptrdiff_t side = fullLanes<T>, strip = 32;  // rows: the nearest cache keeps their lines until all elements are used
+    for (std::ptrdiff_t top = 0; top < shape.height; top += strip)
+        for (std::ptrdiff_t column = 0; column < shape.width; column += side)
+            for (std::ptrdiff_t row = top; row < std::min<std::ptrdiff_t>(top + strip, shape.height); row += side) {
+                const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
+                Vector<T, side> square[side];
+                for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
+                transpose(square);
+                put(j, i, square);
+            }
 }
-// Of matrices whose rows are adjacent elements.
+// `at` and `put` for matrices whose rows are adjacent elements.
 template <class T> auto partsOf(const Matrix<const T>& matrix) {
     return [=](std::ptrdiff_t i, std::ptrdiff_t j) { return loadWhole<Vector<T, fullLanes<T>>>(matrix.at(i, 0) + j); };
 }
 template <class T> auto storingIn(const Matrix<T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& elements) { storeWhole(matrix.at(i, 0) + j, elements); };
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
+        T* row = matrix.at(i, 0) + j;
+        for (const auto& elements : square) {
+            storeWhole(row, elements);
+            row = shifted(row, matrix.rowStride);
+        }
+    };
 }
 
-// Which element comes to this place when a matrix is transposed, to so many columns and rows.
+// ---- Small matrices, held in registers as one row ----
+
+// The place in the source of the element that comes to `place` in the result, which has so many columns and rows.
 template <int width, int height> constexpr int transposedFrom(int place) { return place % width * height + place / width; }
 
-// The registers of a row, by their numbers, that hold all of these elements between them.
+// The numbers of two registers that hold all of these elements between them, if there are such.
 struct HeldBy {
     int a = 0, b = 0;
     bool exists = false;
@@ -47,11 +56,11 @@ template <class Whole, std::size_t n> constexpr HeldBy registersWith(const std::
 template <int width, int height, class Whole, int... place>
 constexpr HeldBy sourcesOf = registersWith<Whole>(std::array{transposedFrom<width, height>(place)...});
 
-// A small matrix in registers: `stored(r)` is register r of it as it is. Each register of the result takes one shuffle if two registers
-// hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
+// The result, of so many columns and rows; `stored(r)` is register r of the source. A register of the result takes one shuffle if two of
+// the source hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
 template <int width, int height, class Whole, class Stored> Whole transposed(const Stored& stored) {
     using Register = typename Whole::Register;
-    using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // shuffled into another register, without a copy
+    using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // integers are shuffled without a copy
     const auto pick = [&]<int... place>() {
         constexpr HeldBy by = sourcesOf<width, height, Whole, place...>;
         constexpr TwoRegisters<Whole::lanes> from{Whole::first(by.a), Whole::first(by.b)};
