@@ -111,7 +111,7 @@ template <class Op, class View, class... Sources>
     constexpr std::ptrdiff_t block = 32;
     for (std::ptrdiff_t k = 0; k < count; k += block)
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-            loop(op, shape.width, std::min(block, count - k), partFrom(dst.from(k), i, 0), partFrom(source.from(k), i, 0)...);
+            loop(op, shape.width, std::min(block, count - k), rowsFrom(dst.from(k), i), rowsFrom(source.from(k), i)...);
 }
 
 template <class Op, class Extent, class View, class... Sources>
