@@ -35,10 +35,11 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
 // The loop for rows of so many elements: one of its own for the shapes that people use, matrices up to 6 x 6 and vectors up to 6.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
     using Loop = RowLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<typename View::Element>, most = (std::is_same_v<Extent, Shape> ? 36 : 6 + lanes - 1) / lanes;
+    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 6;
+    constexpr int most = (longest + lanes - 1) / lanes;
     static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
-        constexpr bool isUsual = registers <= 9 || registers == 13 || registers == 18;
-        constexpr int known = isUsual ? registers : 0;
+        constexpr bool isKnown = registers <= 9 || registers == 13 || registers == 18;  // the last two are 5 x 5 and 6 x 6 doubles
+        constexpr int known = isKnown ? registers : 0;
         return &combineRows<lanes, known, Op, View, Sources...>;
     });
     static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,

@@ -12,6 +12,7 @@ template <class T> const Number<T>& row(const Number<T>& number, std::ptrdiff_t)
 
 // Elements one after another.
 template <class Op, class Target, class... Sources> void combineInTurn(Op op, std::ptrdiff_t length, Target dst, Sources... source) {
+#pragma GCC unroll 6
     for (; length > 0; --length) store(dst.next(), op(load(source.next())...));
 }
 

@@ -37,7 +37,7 @@ template <class Op, class Extent, class View, class... Sources>
     }
 }
 
-// `count` is a number, or a Constant.
+// All elements in one run are the fastest, and a single member often is one. `count` is a number, or a Constant.
 template <class Op, class Extent, class Count, class View, class... Sources>
 void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source) {
     const Shape shape = extent;

@@ -43,6 +43,7 @@ public:
                 return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
                                 source<Codes>(src, shape)...);
             }
+        // One member, of an array too, goes its way without slices, which would take up to half of its time.
         combine(Op{}, extent, Constant<1>{}, alone(dst.view(shape).member(0)), alone(source<Codes>(src, shape).member(0))...);
         return vmkmOk;
     }

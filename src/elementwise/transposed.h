@@ -75,6 +75,7 @@ void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, con
 }
 
 // ---- Others in squares that fill registers ----
+// Squares of transposed sources are transposed, or only their results if all sources are.
 
 template <class T> using Square = InRegisters<T, fullLanes<T> * fullLanes<T>>;
 
@@ -129,7 +130,7 @@ template <class Op, class View, class... Sources>
 // ---- The choice ----
 
 template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineLines(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::noinline]] void combineByShape(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;
     const auto isGapless = [=](const auto& matrix) {
         constexpr std::ptrdiff_t size = sizeof(T);
@@ -159,9 +160,9 @@ void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst
     if constexpr ((repeats<Sources> || ...))
         if (shape.elements() <= most) {
             typename View::Element elements[most];
-            return combineLines(op, shape, count, dst, written(source, shape, elements)...);
+            return combineByShape(op, shape, count, dst, written(source, shape, elements)...);
         }
-    combineLines(op, shape, count, dst, source...);
+    combineByShape(op, shape, count, dst, source...);
 }
 
 }  // namespace vmkm::elementwise
