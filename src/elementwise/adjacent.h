@@ -35,10 +35,11 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
 // The loop for rows of so many elements: one of its own for the shapes that people use, matrices up to 6 x 6 and vectors up to 6.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
     using Loop = RowLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<typename View::Element>, most = (std::is_same_v<Extent, Shape> ? 36 : 6 + lanes - 1) / lanes;
+    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 6;
+    constexpr int most = (longest + lanes - 1) / lanes;
     static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
-        constexpr bool isUsual = registers <= 9 || registers == 13 || registers == 18;
-        constexpr int known = isUsual ? registers : 0;
+        constexpr bool isKnown = registers <= 9 || registers == 13 || registers == 18;  // the last two are 5 x 5 and 6 x 6 doubles
+        constexpr int known = isKnown ? registers : 0;
         return &combineRows<lanes, known, Op, View, Sources...>;
     });
     static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,
@@ -111,7 +112,7 @@ template <class Op, class View, class... Sources>
     constexpr std::ptrdiff_t block = 32;
     for (std::ptrdiff_t k = 0; k < count; k += block)
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-            loop(op, shape.width, std::min(block, count - k), partFrom(dst.from(k), i, 0), partFrom(source.from(k), i, 0)...);
+            loop(op, shape.width, std::min(block, count - k), rowsFrom(dst.from(k), i), rowsFrom(source.from(k), i)...);
 }
 
 template <class Op, class Extent, class View, class... Sources>

@@ -10,16 +10,18 @@ namespace vmkm::elementwise {
 using move::row;
 template <class T> const Number<T>& row(const Number<T>& number, std::ptrdiff_t) { return number; }
 
+// Elements one after another.
+template <class Op, class Target, class... Sources> void combineInTurn(Op op, std::ptrdiff_t length, Target dst, Sources... source) {
+#pragma GCC unroll 6
+    for (; length > 0; --length) store(dst.next(), op(load(source.next())...));
+}
+
 // `columns` is the number of elements in a row, or 0 if it is not known. Known ones take 0.6 of the time.
 template <int columns, class Op, class Extent, class View, class... Sources>
 void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const Shape shape = extent;
-    const auto combineOneRow = [=](auto to, auto... from) {
-#pragma GCC unroll 6
-        for (std::ptrdiff_t j = 0; j < (columns ? columns : shape.width); ++j) store(to.next(), op(load(from.next())...));
-    };
     const auto combineOne = [=](const auto& to, const auto&... from) {
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(to, i), row(from, i)...);
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, columns ? columns : shape.width, row(to, i), row(from, i)...);
     };
     forEachMember(count, combineOne, dst, source...);
 }
@@ -49,8 +51,7 @@ template <class T> T* rowOf(const Steps<T>& elements) { return elements.at; }
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineElements(Op op, std::ptrdiff_t count, Steps<T> dst, Sources... source) {
     if (isRun(dst) && (isRun(source) && ...)) return combineRun(op, count, dst.at, rowOf(source)...);
-#pragma GCC unroll 4
-    for (; count > 0; --count) store(dst.next(), op(load(source.next())...));
+    combineInTurn(op, count, dst, source...);
 }
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineElementByElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -66,17 +67,14 @@ template <class Op, class View, class... Sources>
 // A small square is computed before anything is written, for `dst` may be a transposed source.
 template <class Op, class T, class... Sources>
 void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
-    const auto combineOneRow = [=](auto to, auto... from) {
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j) store(to.next(), op(load(from.next())...));
-    };
     constexpr int most = 6;
     if (shape.width != shape.height || shape.width > most) {
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(dst, i), row(source, i)...);
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, shape.width, row(dst, i), row(source, i)...);
         return;
     }
     T results[most * most];
     const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineOneRow(row(square, i), row(source, i)...);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, shape.width, row(square, i), row(source, i)...);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst, i), shape.width);
 }
 

@@ -37,19 +37,17 @@ template <class Op, class Extent, class View, class... Sources>
     }
 }
 
-// All elements in one run are the fastest, and a single member often is one.
+// All elements in one run are the fastest, and a single member often is one. `count` is a number, or a Constant.
 template <class Op, class Extent, class Count, class View, class... Sources>
 void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source) {
     const Shape shape = extent;
     if constexpr (isStandard<View> && !(repeats<Sources> || ...)) {
         const auto isRun = [=](const auto& array) {
             constexpr std::ptrdiff_t size = sizeof(typename View::Element);
-            return array.elemStride == size && (shape.height == 1 || array.rowStride == shape.width * size) &&
+            return (array.elemStride == size || shape.width == 1) && (shape.height == 1 || array.rowStride == shape.width * size) &&
                    (count == 1 || array.objStride == shape.elements() * size);
         };
         if (everyMatrix(isRun, dst, source...)) return combineRun(op, shape.elements() * count, dst.base, rowOf(source.member(0))...);
-    } else if constexpr (requires { dst.elemStride; }) {
-        if (count == 1) return combine(op, extent, Constant<1>{}, alone(dst.member(0)), alone(source.member(0))...);
     }
     // Of a single member, copies: they let everything else stay in registers.
     if constexpr (requires { Count::value; }) combineMembers(op, extent, 1, View(dst), Sources(source)...);

@@ -37,9 +37,15 @@ public:
         const Shape shape = extent;
         if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
-        const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-        return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
-                        source<Codes>(src, shape)...);
+        if constexpr (arrays)
+            if (many.objects > 1) {
+                const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
+                return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
+                                source<Codes>(src, shape)...);
+            }
+        // One member, of an array too, goes its way without slices, which would take up to half of its time.
+        combine(Op{}, extent, Constant<1>{}, alone(dst.view(shape).member(0)), alone(source<Codes>(src, shape).member(0))...);
+        return vmkmOk;
     }
 
 private:

@@ -42,12 +42,13 @@ template <class View> constexpr bool repeats<Numbers<View>> = true;
 
 // One member as an array of its own.
 template <class T> StandardView<T> alone(const Matrix<T>& matrix) { return {matrix.base, 0, matrix.rowStride, matrix.elemStride}; }
+template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
+    return {matrix.elements, matrix.offset, 0, matrix.rowStep, matrix.elemStep};
+}
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
 
-// The same operand from row i and column j on.
-template <class Source> Source partFrom(const Source& source, std::ptrdiff_t i, std::ptrdiff_t j) {
-    return source.columnsFrom(j).transposed().columnsFrom(i).transposed();
-}
+// The same operand from row i on.
+template <class Source> Source rowsFrom(const Source& source, std::ptrdiff_t i) { return source.transposed().columnsFrom(i).transposed(); }
 
 // Whether something holds for every matrix. Numbers have no say.
 template <class Holds, class... Operands> bool everyMatrix(const Holds& holds, const Operands&... operand) {

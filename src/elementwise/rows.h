@@ -50,7 +50,7 @@ template <class One, class View, class... Sources> void forEachMember(std::ptrdi
 // The same for members that take so many registers: a few of them are faster in pairs.
 template <int registers, class One, class View, class... Sources>
 void forEachMemberOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    if constexpr (registers > 3) return forEachMember(count, one, dst, source...);
+    if constexpr (registers > 4) return forEachMember(count, one, dst, source...);
 #pragma GCC unroll 2
     for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
 }

@@ -1,44 +1,32 @@
 #pragma once
 #include "elementwise/adjacent.h"
+#include "elementwise/apart.h"
 #include "move/transposing.h"
 
 // Matrices of which some are transposed: rows of the results are adjacent elements, and so are rows of each source, or its columns.
 namespace vmkm::elementwise {
 
-// ---- The shapes that people use, without gaps, in registers ----
+// ---- Shapes that people use, without gaps: a whole matrix in registers ----
 
 constexpr bool isUsual(Shape shape) {
-    const auto [least, most] = std::minmax(shape.width, shape.height);
-    return least == most ? least >= 2 && most <= 6 : least == 3 && (most == 4 || most == 6);
+    const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
+    return least > 1 && (most <= 4 || (most <= 6 && least == most) || (most == 6 && least == 3));
 }
 
-// Marks a source that is transposed. Of its members, loops need to know where they begin.
-template <class T> struct Stored { const T* first; };
-template <class T> const T* rowOf(const Stored<T>& matrix) { return matrix.first; }
-template <class Source> struct Transposed {
-    Source source;
-
-    auto member(std::ptrdiff_t k) const { return Stored{source.member(k).base}; }
-};
-template <int elements, class Source> auto gapless(const Transposed<Source>& transposed) {
-    return Transposed{gapless<elements>(transposed.source)};
+// The row of all elements of a source, given the row that is stored.
+template <bool isTransposed, int width, int height, class Row> auto inOrder(const Row& stored) {
+    if constexpr (isTransposed) {
+        using Whole = InRegisters<std::remove_cvref_t<decltype(*stored)>, width * height>;
+        return move::transposed<width, height, Whole>([=](int r) { return registerOf<Whole::lanes>(stored, r, Whole::first(r)); });
+    } else {
+        return stored;
+    }
 }
 
-template <class Source> constexpr bool isTransposed = false;
-template <class Source> constexpr bool isTransposed<Transposed<Source>> = true;
-template <class T> constexpr bool isTransposed<Number<T>> = true;
-
-template <int width, int height, class M> auto rowInOrder(const M& matrix) { return rowOf(matrix); }
-template <int width, int height, class T> auto rowInOrder(const Stored<T>& matrix) {
+// Where all sources are transposed, they are combined as they are stored, and the results transposed.
+template <int width, int height, class Op, class T, class... Rows> void combineAndTranspose(Op op, T* dst, const Rows&... stored) {
     using Whole = InRegisters<T, width * height>;
-    return move::transposed<width, height, Whole>(
-        [=](int r) { return loadWhole<typename Whole::Register>(matrix.first + Whole::first(r)); });
-}
-
-// Where all sources are transposed, or numbers, they are combined as they are stored, and the results transposed.
-template <int width, int height, class Op, class T, class... Sources> void combineAndTranspose(Op op, T* dst, const Sources&... source) {
-    using Whole = InRegisters<T, width * height>;
-    const auto resultsAt = [&](std::ptrdiff_t j) { return op(registerOf<Whole::lanes>(rowOf(source), 0, j)...); };
+    const auto resultsAt = [&](std::ptrdiff_t j) { return op(registerOf<Whole::lanes>(stored, 0, j)...); };
     if constexpr (width % Whole::lanes == 0 && height % Whole::lanes == 0) {
         const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return resultsAt(i * height + j); };
         move::transposeSquares<T>({height, width}, at, move::storingIn(Matrix<T>{dst, width * sizeof(T), sizeof(T)}));
@@ -46,119 +34,103 @@ template <int width, int height, class Op, class T, class... Sources> void combi
         move::transposed<width, height, Whole>([&](int r) { return resultsAt(Whole::first(r)); }).store(dst);
     }
 }
-template <int width, int height, class Op, class View, class... Sources>
-void combineInRegisters(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    using Whole = InRegisters<typename View::Element, width * height>;
-    const auto combineOne = [=](const auto& to, const auto&... from) {
-        if constexpr ((isTransposed<Sources> && ...)) combineAndTranspose<width, height>(op, rowOf(to), from...);
-        else combineRow<Whole::lanes, Whole::registers>(op, width * height, rowOf(to), rowInOrder<width, height>(from)...);
-    };
-    constexpr int elements = width * height;
-    forEachMemberOf<Whole::registers>(count, combineOne, gapless<elements>(dst),
-                                      held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
-}
 
-template <class Op, class View, class... Sources>
-void combineMarked(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    static constexpr auto loops = tableOf<5 * 5>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
-        constexpr int width = 2 + i % 5, height = 2 + i / 5;
-        if constexpr (isUsual({width, height})) return &combineInRegisters<width, height, Op, View, Sources...>;
-        else return nullptr;
-    });
-    loops[(shape.height - 2) * 5 + shape.width - 2](op, count, dst, source...);
-}
+// The loops, given for each source whether it is transposed. Numbers are what the others are.
+template <bool... isTransposed> struct WholeMatrices {
+    template <int width, int height, class Op, class View, class... Sources>
+    static void combineShape(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+        constexpr int elements = width * height;
+        using Whole = InRegisters<typename View::Element, elements>;
+        const auto combineOne = [=](const auto& to, const auto&... from) {
+            if constexpr ((isTransposed && ...)) combineAndTranspose<width, height>(op, rowOf(to), rowOf(from)...);
+            else combineRow<Whole::lanes, Whole::registers>(op, elements, rowOf(to), inOrder<isTransposed, width, height>(rowOf(from))...);
+        };
+        forEachMemberOf<Whole::registers>(count, combineOne, gapless<elements>(dst),
+                                          held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
+    }
 
-// Finds out which sources are transposed, and marks them. A single one is in order by now.
-template <class Op, class View, class X, class T>
-void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
-    combineMarked(op, shape, count, dst, Transposed<X>{x}, number);
-}
-template <class Op, class View, class X, class Y>
-void combineUsual(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
-    constexpr auto isInOrder = isAdjacent<typename View::Element>;
-    if constexpr (repeats<Y>) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
-    else if constexpr (repeats<X>) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
-    else if (isInOrder(x)) combineMarked(op, shape, count, dst, x, Transposed<Y>{y});
-    else if (isInOrder(y)) combineMarked(op, shape, count, dst, Transposed<X>{x}, y);
-    else combineMarked(op, shape, count, dst, Transposed<X>{x}, Transposed<Y>{y});
-}
-
-// ---- Others, if all sources are transposed: the results are, in squares that fill registers ----
-
-template <class T> const T* columnOf(const Matrix<const T>& matrix, std::ptrdiff_t j) { return matrix.at(0, j); }
-template <class T> T columnOf(const Number<T>& number, std::ptrdiff_t) { return number.value; }
-
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    using T = typename View::Element;
-    const auto combineOne = [=](const Matrix<T>& to, const auto&... from) {
-        const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return op(registerOf<fullLanes<T>>(columnOf(from, i), 0, j)...); };
-        move::transposeSquares<T>(shape.transposed(), at, move::storingIn(to));
-    };
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(dst.member(k), source.member(k)...);
-}
-
-// ---- Others: what is transposed is written in order first ----
-
-constexpr int32_t side = 32, roomElements = side * side;
-
-template <class Source> struct InOrder {
-    const Source& source;
-
-    InOrder(const Source& number, Shape, std::ptrdiff_t) : source(number) {}
-};
-template <class T> struct InOrder<StandardView<const T>> {
-    T written[roomElements];
-    StandardView<const T> source;
-
-    InOrder(const StandardView<const T>& array, Shape shape, std::ptrdiff_t count) : source(array) {
-        if (isAdjacent<T>(array)) return;
-        const StandardView<T> ordered = Dense<T>{written}.view(shape);
-        move::transposeMatrices(array.transposed(), ordered, shape.transposed(), count);
-        source = {written, ordered.objStride, ordered.rowStride, ordered.elemStride};
+    template <class Op, class View, class... Sources>
+    static void combine(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+        static constexpr auto loops = tableOf<5 * 5>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
+            constexpr int width = 2 + i % 5, height = 2 + i / 5;
+            if constexpr (isUsual({width, height})) return &combineShape<width, height, Op, View, Sources...>;
+            else return nullptr;
+        });
+        loops[(shape.height - 2) * 5 + shape.width - 2](op, count, dst, source...);
     }
 };
 
-// A single matrix is written once for all members.
-template <class Source> struct SingleInOrder {
-    const Source& source;
+template <class Op, class View, class X, class T>
+void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
+    WholeMatrices<true, true>::combine(op, shape, count, dst, x, number);
+}
+template <class Op, class View, class X, class Y>
+void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
+    constexpr auto isInOrder = isAdjacent<typename View::Element>;
+    if constexpr (!repeats<X> && !repeats<Y>)
+        if (!isInOrder(x) && !isInOrder(y)) return WholeMatrices<true, true>::combine(op, shape, count, dst, x, y);
+    if constexpr (!repeats<Y>)
+        if (isInOrder(x)) return WholeMatrices<false, true>::combine(op, shape, count, dst, x, y);
+    if constexpr (!repeats<X>) WholeMatrices<true, false>::combine(op, shape, count, dst, x, y);
+}
 
-    SingleInOrder(const Source& array, Shape) : source(array) {}
-};
-template <class T> struct SingleInOrder<Single<Matrix<const T>>> {
-    InOrder<StandardView<const T>> array;
-    Single<Matrix<const T>> source;
+// ---- Others in squares that fill registers ----
+// Squares of transposed sources are transposed, or only their results if all sources are.
 
-    SingleInOrder(const Single<Matrix<const T>>& single, Shape shape) : array(alone(single), shape, 1), source{array.source.member(0)} {}
-};
+template <class T> using Square = InRegisters<T, fullLanes<T> * fullLanes<T>>;
 
-// As many members at a time as there is room for, large matrices in pieces.
+// The square from row i and column j on, as it is stored: its lines are rows or columns.
+template <class T> auto storedSquare(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+    const std::ptrdiff_t line = std::max(matrix.rowStride, matrix.elemStride);
+    Square<T> square;
+    for (int r = 0; r < fullLanes<T>; ++r) square.part[r] = loadWhole<Vector<T, fullLanes<T>>>(shifted(matrix.at(i, j), r * line));
+    return square;
+}
+template <class T> T storedSquare(const Number<T>& number, std::ptrdiff_t, std::ptrdiff_t) { return number.value; }
+
+// The last squares of a row or a column reach back over others, whose sources may be overwritten by then: so the last one of a row is
+// computed first, and of the last rows only those are written that are not done.
+template <class Op, class T, class... Sources> void combineSquares(Op op, Shape shape, const Matrix<T>& dst, const Sources&... source) {
+    constexpr int side = fullLanes<T>;
+    const bool areAllTransposed = everyMatrix([](const auto& matrix) { return !isAdjacent<T>(matrix); }, source...);
+    const auto square = [=](const auto& from, std::ptrdiff_t i, std::ptrdiff_t j) {
+        auto elements = storedSquare(from, i, j);
+        if constexpr (requires { from.elemStride; })
+            if (!areAllTransposed && !isAdjacent<T>(from)) transpose(elements.part);
+        return elements;
+    };
+    const auto combineOne = [=](const auto&... from) {
+        Square<T> results;
+        for (int r = 0; r < side; ++r) results.part[r] = op(registerOf<side>(from, r, 0)...);
+        if (areAllTransposed) transpose(results.part);
+        return results;
+    };
+    for (std::ptrdiff_t top = 0; top < shape.height; top += side) {
+        const std::ptrdiff_t i = std::min<std::ptrdiff_t>(top, shape.height - side), last = shape.width - side;
+        const auto store = [=](const Square<T>& results, std::ptrdiff_t j) {
+            for (int r = 0; r < side; ++r)
+                if (i + r >= top) storeWhole(dst.at(i + r, j), results.part[r]);
+        };
+        const Square<T> end = combineOne(square(source, i, last)...);
+        for (std::ptrdiff_t j = 0; j < last; j += side) store(combineOne(square(source, i, j)...), j);
+        store(end, last);
+    }
+}
+
 template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineInOrder(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t members = count > 1 ? std::max<std::ptrdiff_t>(roomElements / shape.elements(), 1) : 1;
-    for (std::ptrdiff_t k = 0; k < count; k += members)
-        for (int32_t i = 0; i < shape.height; i += side)
-            for (int32_t j = 0; j < shape.width; j += side) {
-                const Shape piece{std::min(side, shape.width - j), std::min(side, shape.height - i)};
-                const std::ptrdiff_t some = std::min(members, count - k);
-                combineAdjacent(op, piece, some, partFrom(dst.from(k), i, j),
-                                InOrder<Sources>(partFrom(source.from(k), i, j), piece, some).source...);
-            }
+[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr int32_t band = 32;  // columns, whose lines stay in the first cache
+    for (std::ptrdiff_t k = 0; k < count; ++k)
+        for (int32_t j = 0, width; j < shape.width; j += width) {
+            width = shape.width - j < 2 * band ? shape.width - j : band;
+            combineSquares(op, {width, shape.height}, dst.member(k).columnsFrom(j), source.member(k).columnsFrom(j)...);
+        }
 }
 
 // ---- The choice ----
 
 template <class Op, class View, class... Sources>
-void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source);
-
-// Member by member: for what is too large to write it in order at once, or has a pointer for each member.
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineOneByOne(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineTransposed(op, shape, 1, alone(dst.member(k)), alone(source.member(k))...);
-}
-
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::noinline]] void combineByShape(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;
     const auto isGapless = [=](const auto& matrix) {
         constexpr std::ptrdiff_t size = sizeof(T);
@@ -166,18 +138,31 @@ template <class Op, class View, class... Sources>
             if (count > 1 && matrix.objStride != shape.elements() * size) return false;
         return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
     };
-    if constexpr ((repeats<Sources> || ...)) {
-        const auto isSingleTransposed = []<class Source>(const Source& one) { return repeats<Source> && !isAdjacent<T>(one); };
-        if (shape.elements() > roomElements) return combineOneByOne(op, shape, count, dst, source...);
-        if (!everyMatrix([=](const auto& one) { return !isSingleTransposed(one); }, source...))
-            return combineTransposed(op, shape, count, dst, SingleInOrder<Sources>(source, shape).source...);
+    if constexpr ((repeats<Sources> || ...))
         if (everyMatrix(isAdjacent<T>, source...)) return combineAdjacent(op, shape, count, dst, source...);
-    }
-    const bool areAllTransposed = everyMatrix([](const auto& matrix) { return !isAdjacent<T>(matrix); }, source...);
-    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) combineUsual(op, shape, count, dst, source...);
-    else if (areAllTransposed && std::min(shape.width, shape.height) >= fullLanes<T>) combineInSquares(op, shape, count, dst, source...);
-    else if constexpr (isStandard<View>) combineInOrder(op, shape, count, dst, source...);
-    else combineOneByOne(op, shape, count, dst, source...);
+    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) return combineWhole(op, shape, count, dst, source...);
+    if (std::min(shape.width, shape.height) >= fullLanes<T>) return combineInSquares(op, shape, count, dst, source...);
+    combineRowsApart(op, shape, count, dst, source...);
+}
+
+// A single matrix beside an array, written in order.
+template <class Source, class T> const Source& written(const Source& source, Shape, T*) { return source; }
+template <class T> Single<Matrix<const T>> written(const Single<Matrix<const T>>& single, Shape shape, T* elements) {
+    if (isAdjacent<T>(single)) return single;
+    const StandardView<T> ordered = Dense<T>{elements}.view(shape);
+    move::transposeMatrices(alone(single).transposed(), ordered, shape.transposed(), 1);
+    return {{elements, ordered.rowStride, ordered.elemStride}};
+}
+
+template <class Op, class View, class... Sources>
+void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr std::ptrdiff_t most = 256;
+    if constexpr ((repeats<Sources> || ...))
+        if (shape.elements() <= most) {
+            typename View::Element elements[most];
+            return combineByShape(op, shape, count, dst, written(source, shape, elements)...);
+        }
+    combineByShape(op, shape, count, dst, source...);
 }
 
 }  // namespace vmkm::elementwise
