@@ -1,6 +1,7 @@
 #include <xmmintrin.h>
 
-#include "solve/determinants.h"
+#include "solve/determinant_by_elimination.h"
+#include "solve/determinant_by_minors.h"
 #include "solve/groups.h"
 
 namespace vmkm {
@@ -41,12 +42,16 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
-        const auto bySum = [&]<int n>(Square<n>) {
+        const auto byMinors = [&]<int n>(Square<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
-            determinant = determinantOf<Unbounded<T>, Source::elements == Elements::strided>(a);
+            determinant = unbounded < n == 4 && Source::elements == Elements::strided > (a);
         };
-        if (!withKnownOrder(shape, bySum)) determinant = byElimination(shape, source);
+        if (!withKnownOrder(shape, byMinors)) {
+            const Workspace<T> a(shape.width, memory);
+            loadRows(a, source, shape);
+            determinant = unbounded(a, shape.width);
+        }
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
     }
@@ -63,15 +68,11 @@ private:
         loadRows(a, source, shape);
         return determinantOf(a, shape.width);
     }
-    template <class Source> Unbounded<T> byElimination(Shape shape, const Source& source) const {
-        const int n = shape.width;
-        const Workspace<T> a(n, memory);
-        loadRows(a, source, shape);
-        if (n > largestInBuffer) return determinantInUnits(a, n);
-        Buffer<Unbounded<T>, Shape> unbounded(shape);
-        for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);
-        return determinantInUnits(unbounded, n);
+    // Long and rare: one function for all ways in which elements may lie.
+    template <bool strided, int n> [[gnu::noinline]] static Unbounded<T> unbounded(const SquareOf<T, n>& a) {
+        return determinantOf<Unbounded<T>, strided>(a);
     }
+    [[gnu::noinline]] static Unbounded<T> unbounded(const Workspace<T>& a, int n) { return unboundedDeterminantOf(a, n); }
 };
 
 constexpr int32_t limit = 14400;  // orders of all matrices together
