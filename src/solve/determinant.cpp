@@ -21,6 +21,11 @@ template <class Compute> bool staysInRange(const Compute& compute) {
     return !(after & lost);
 }
 
+// Long and rare: one function for all ways in which elements may lie.
+template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
+    return determinantOf<Unbounded<T>, strided>(a);
+}
+
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     void* memory;
 
@@ -45,12 +50,13 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         const auto byMinors = [&]<int n>(Square<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
-            determinant = unbounded < n == 4 && Source::elements == Elements::strided > (a);
+            constexpr bool hasOwnAdditions = n == 4 && Source::elements == Elements::strided;
+            determinant = unboundedDeterminantOf<hasOwnAdditions>(a);
         };
         if (!withKnownOrder(shape, byMinors)) {
             const Workspace<T> a(shape.width, memory);
             loadRows(a, source, shape);
-            determinant = unbounded(a, shape.width);
+            determinant = unboundedDeterminantOf(a, shape.width);
         }
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
@@ -68,11 +74,6 @@ private:
         loadRows(a, source, shape);
         return determinantOf(a, shape.width);
     }
-    // Long and rare: one function for all ways in which elements may lie.
-    template <bool strided, int n> [[gnu::noinline]] static Unbounded<T> unbounded(const SquareOf<T, n>& a) {
-        return determinantOf<Unbounded<T>, strided>(a);
-    }
-    [[gnu::noinline]] static Unbounded<T> unbounded(const Workspace<T>& a, int n) { return unboundedDeterminantOf(a, n); }
 };
 
 constexpr int32_t limit = 14400;  // orders of all matrices together

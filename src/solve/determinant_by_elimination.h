@@ -62,7 +62,8 @@ template <class T> Unbounded<T> determinantInUnits(const Workspace<T>& a, int n)
     });
     return determinant;
 }
-template <class T> Unbounded<T> unboundedDeterminantOf(const Workspace<T>& a, int n) {
+
+template <class T> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const Workspace<T>& a, int n) {
     if (n > largestInBuffer) return determinantInUnits(a, n);
     Buffer<Unbounded<T>, Shape> unbounded({n, n});
     for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);

@@ -16,15 +16,25 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     template <int lanes> static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
 };
 
+// Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
+// systems take up to 1.3 times as long without.
+template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
+    if constexpr (requires { members.rowStep; }) {
+        members.rowStep = size.width;
+        members.elemStep = 1;
+    }
+    return members;
+}
+
 // ---- One member
 
-// The same, with each number in a register of its own. They were just stored one by one, and GCC would read them back in pairs, for which
-// processors have to wait: single matrices take up to 2.4 times as long.
-template <class T, Elements elements> GroupView<T, 1, elements> quickToRead(const GroupView<T, 1, elements>& one) {
+// A member, each number of whose view is in a register of its own. They were just stored one by one, and GCC would read them back in pairs,
+// for which processors have to wait: single matrices take up to 2.4 times as long.
+template <class T, Elements elements> GroupView<T, 1, elements> inOwnRegisters(const GroupView<T, 1, elements>& one) {
     return {{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
 }
-template <class T> PerElementGroupView<T, 1> quickToRead(const PerElementGroupView<T, 1>& one) {
-    return {inOwnRegister(one.table), {inOwnRegister(one.offsets[0])}, inOwnRegister(one.rowStep), inOwnRegister(one.elemStep)};
+template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGroupView<T, 1>& one) {
+    return {inOwnRegister(one.table), {inOwnRegister(one.offsets[0])}, one.rowStep, one.elemStep};
 }
 
 // Rare: it stays out of the way of the others.
@@ -36,7 +46,7 @@ template <class Algorithm, class... Members>
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = true;
-    const auto compute = [&](auto size) { inDoubt = algorithm(size, quickToRead(member)...); };
+    const auto compute = [&](auto size) { inDoubt = algorithm(size, withKnownSteps(size, inOwnRegisters(member))...); };
     if (!withKnownOrder(shape, compute) && algorithm.template fits<1>(shape)) compute(shape);
     return inDoubt && computeCarefully(algorithm, shape, member...);
 }
@@ -68,7 +78,7 @@ template <Elements elements, int lanes, class Algorithm, class Size, class... Vi
 [[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
                                                    const Views&... views) {
     const auto isInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
-        return algorithm(size, groupView<elements>(own, k, group)...);
+        return algorithm(size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
     while (first < count) {  // whole groups, then the rest
         const std::ptrdiff_t left = count - first, end = left < lanes ? count : count - left % lanes;
