@@ -1,6 +1,7 @@
 #include <xmmintrin.h>
 
-#include "solve/determinants.h"
+#include "solve/determinant_by_elimination.h"
+#include "solve/determinant_by_minors.h"
 #include "solve/groups.h"
 
 namespace vmkm {
@@ -18,6 +19,11 @@ template <class Compute> bool staysInRange(const Compute& compute) {
     const unsigned after = _mm_getcsr();
     if ((before | after) & lost) _mm_setcsr((after & ~lost) | (before & lost));
     return !(after & lost);
+}
+
+// Long and rare: one function for all ways in which elements may lie.
+template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
+    return determinantOf<Unbounded<T>, strided>(a);
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
@@ -41,12 +47,17 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
-        const auto bySum = [&]<int n>(Square<n>) {
+        const auto byMinors = [&]<int n>(Square<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
-            determinant = determinantOf<Unbounded<T>, Source::elements == Elements::strided>(a);
+            constexpr bool hasOwnAdditions = n == 4 && Source::elements == Elements::strided;
+            determinant = unboundedDeterminantOf<hasOwnAdditions>(a);
         };
-        if (!withKnownOrder(shape, bySum)) determinant = byElimination(shape, source);
+        if (!withKnownOrder(shape, byMinors)) {
+            const Workspace<T> a(shape.width, memory);
+            loadRows(a, source, shape);
+            determinant = unboundedDeterminantOf(a, shape.width);
+        }
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
     }
@@ -62,15 +73,6 @@ private:
         const Workspace<RealOf<T, Source::lanes>> a(shape.width, memory);
         loadRows(a, source, shape);
         return determinantOf(a, shape.width);
-    }
-    template <class Source> Unbounded<T> byElimination(Shape shape, const Source& source) const {
-        const int n = shape.width;
-        const Workspace<T> a(n, memory);
-        loadRows(a, source, shape);
-        if (n > largestInBuffer) return determinantInUnits(a, n);
-        Buffer<Unbounded<T>, Shape> unbounded(shape);
-        for (int i = 0; i < n; ++i) std::copy_n(a[i], n, unbounded[i]);
-        return determinantInUnits(unbounded, n);
     }
 };
 

@@ -6,96 +6,115 @@
 // doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
 //     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt; then it writes nothing
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
-// and what follows here.
+// and what follows here. `size` is a Square, or the shape if there is none for it.
 namespace vmkm {
 
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    // Whether a buffer has room for copies of so many members of this shape, which has no Square.
+    // Whether algorithm(shape, members...) has room for so many members of this shape.
     template <int lanes> static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
 };
 
-// Members in the form in which GCC reaches their elements fastest. Single matrices take up to 2.4 times as long without.
-template <class Size, class Members> const Members& quickToRead(Size, const Members& members) { return members; }
-// One alone has just been stored number by number, which is slow to read in pairs.
-template <class Size, class T, Elements elements> auto quickToRead(Size, const GroupView<T, 1, elements>& one) {
-    return GroupView<T, 1, elements>{{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
-}
-// Pointers to the elements of a matrix follow each other: with constants for the steps between them, no address has to be computed.
-template <class Size, class T, std::size_t lanes> auto quickToRead(Size size, PerElementGroupView<T, lanes> members) {
-    members.rowStep = size.width;
-    members.elemStep = 1;
+// Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
+// systems take up to 1.3 times as long without.
+template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
+    if constexpr (requires { members.rowStep; }) {
+        members.rowStep = size.width;
+        members.elemStep = 1;
+    }
     return members;
 }
 
+// ---- One member
+
+// A member, each number of whose view is in a register of its own. They were just stored one by one, and GCC would read them back in pairs,
+// for which processors have to wait: single matrices take up to 2.4 times as long.
+template <class T, Elements elements> GroupView<T, 1, elements> inOwnRegisters(const GroupView<T, 1, elements>& one) {
+    return {{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
+}
+template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGroupView<T, 1>& one) {
+    return {inOwnRegister(one.table), {inOwnRegister(one.offsets[0])}, one.rowStep, one.elemStep};
+}
+
+// Rare: it stays out of the way of the others.
 template <class Algorithm, class... Members>
-[[gnu::noinline]] bool failsCarefully(const Algorithm& algorithm, Shape shape, const Members&... member) {
+[[gnu::noinline]] bool computeCarefully(const Algorithm& algorithm, Shape shape, const Members&... member) {
     return algorithm.carefully(shape, member...);
 }
-// Computes one member, and returns whether it fails.
+// Returns whether the member fails.
 template <class Algorithm, class... Members>
-[[gnu::noinline, gnu::flatten]] bool fails(const Algorithm& algorithm, Shape shape, const Members&... member) {
+[[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = true;
-    const auto compute = [&](auto size) { inDoubt = algorithm(size, quickToRead(size, member)...); };
+    const auto compute = [&](auto size) { inDoubt = algorithm(size, withKnownSteps(size, inOwnRegisters(member))...); };
     if (!withKnownOrder(shape, compute) && algorithm.template fits<1>(shape)) compute(shape);
-    return inDoubt && failsCarefully(algorithm, shape, member...);
+    return inDoubt && computeCarefully(algorithm, shape, member...);
 }
 
-// The members of an array, a stride apart or with a pointer each: one type, so that both share machine code. For orders up to 4, looking
-// which of them it is would take too long.
+// ---- Arrays
+
+// An array whose members lie a stride apart, or have a pointer each: one type, so that one function serves both.
 template <class T> struct AnyView {
-    T* const* objects;  // null if there are no pointers
-    T* base;
-    std::ptrdiff_t step, rowStride, elemStride;
+    T* const* objects;
+    std::ptrdiff_t objStep;  // from a member's pointer to the next: 0 if there is but one
+    std::ptrdiff_t offset, objStride, rowStride, elemStride;
 
     AnyView(const StandardView<T>& v)
-        : objects(nullptr), base(v.base), step(v.objStride), rowStride(v.rowStride), elemStride(v.elemStride) {}
+        : objects(&v.base), objStep(0), offset(0), objStride(v.objStride), rowStride(v.rowStride), elemStride(v.elemStride) {}
     AnyView(const PerObjectView<T>& v)
-        : objects(v.objects), base(nullptr), step(v.offset), rowStride(v.rowStride), elemStride(v.elemStride) {}
-    Matrix<T> member(std::ptrdiff_t k) const {
-        return {objects ? shifted(objects[k], step) : shifted(base, k * step), rowStride, elemStride};
-    }
+        : objects(v.objects), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
 };
-template <class Size, class View> decltype(auto) shareable(const View& view) {
-    constexpr bool isSmall = requires { requires Size::width.value <= 4; };
-    if constexpr (isSmall || requires { view.rowStep; }) return (view);
+// Small matrices keep the view that they have: they would take up to 1.6 times as long.
+template <class Size, class View> decltype(auto) viewFor(const View& view) {
+    constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
+    if constexpr (isSmall<Size> || isPerElement) return (view);
     else return AnyView(view);
 }
 
-// Computes members `first` to `end` - 1, which are whole groups or less than one. Returns where it ends: at a group with one in doubt.
+// Computes groups from member `first` on, until one is in doubt. Returns the first member of that group, or `count` or more if there is
+// none. What follows a doubt is left to the caller: a call in the loop would take the registers from it.
 template <Elements elements, int lanes, class Algorithm, class Size, class... Views>
-[[gnu::noinline, gnu::flatten]] std::ptrdiff_t computeGroups(const Algorithm& algorithm, Size size, std::ptrdiff_t first,
-                                                             std::ptrdiff_t end, const Views&... views) {
-    // Copies stay in registers.
-    const auto isInDoubt = [&, group = groupOf<lanes>(end - first), ... own = asArray(views)](std::ptrdiff_t k) {
-        return algorithm(size, quickToRead(size, groupView<elements>(own, k, group))...);
+[[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
+                                                   const Views&... views) {
+    const auto isInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
+        return algorithm(size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
-    while (first < end && !isInDoubt(first)) first += lanes;
-    return std::min(first, end);
+    while (first < count) {  // whole groups, then the rest
+        const std::ptrdiff_t left = count - first, end = left < lanes ? count : count - left % lanes;
+        const Group<lanes> group = groupOf<lanes>(left);
+        for (; first < end; first += lanes)
+            if (isInDoubt(first, group)) return first;
+    }
+    return first;
+}
+
+// Returns whether a member fails.
+template <Elements elements, class Algorithm, class... Views>
+[[gnu::noinline]] bool computeArray(const Algorithm& algorithm, Shape shape, std::ptrdiff_t count, const Views&... views) {
+    constexpr int inRegister = fullLanes<typename Algorithm::Number>;
+    bool failed = false;
+    int lanes = 1;
+    std::ptrdiff_t k = 0;
+    const auto computeGroups = [&]<class Size, int n>(Size size, Constant<n>) {
+        lanes = n;
+        k = computeUntilDoubt<elements, n>(algorithm, size, k, count, viewFor<Size>(views)...);
+    };
+    for (; k < count; k += lanes) {
+        const bool isKnown = withKnownOrder(shape, [&](auto size) { computeGroups(size, Constant<inRegister>{}); });
+        if (!isKnown && count >= inRegister && algorithm.template fits<inRegister>(shape)) computeGroups(shape, Constant<2 * inRegister>{});
+        // The group with one in doubt, or a member of a shape that has no groups.
+        for (std::ptrdiff_t i = k; i < std::min(k + lanes, count); ++i)
+            failed |= computeAlone(algorithm, shape, groupView<elements>(views, i, Group<1>{})...);
+    }
+    return failed;
 }
 
 // Computes all members of the views. Returns the algorithm's status of failure if one fails.
 template <Elements elements, class Algorithm, class Count, class... Views>
 vmkmStatusCode computeMembers(const Algorithm& algorithm, Shape shape, Count count, const Views&... views) {
-    bool failed = false;
-    const auto computeAlone = [&](std::ptrdiff_t first, std::ptrdiff_t end) {
-        for (std::ptrdiff_t k = first; k < end; ++k) failed |= fails(algorithm, shape, groupView<elements>(views, k, Group<1>{})...);
-    };
-    const auto computeInGroups = [&]<class Size, int lanes>(Size size, Constant<lanes>) {
-        for (std::ptrdiff_t k = 0; k < count;) {
-            const std::ptrdiff_t left = count - k, end = left < lanes ? count : count - left % lanes;
-            k = computeGroups<elements, lanes>(algorithm, size, k, end, shareable<Size>(views)...);
-            const std::ptrdiff_t next = std::min(k + lanes, end);
-            computeAlone(k, next);  // the group with one in doubt
-            k = next;
-        }
-    };
-    constexpr int lanes = fullLanes<typename Algorithm::Number>;
-    const auto computeInRegisters = [&](auto size) { computeInGroups(size, Constant<lanes>{}); };
-    const bool isDone = count > 1 && withKnownOrder(shape, computeInRegisters);
-    if (!isDone && count >= lanes && algorithm.template fits<lanes>(shape)) computeInGroups(shape, Constant<2 * lanes>{});
-    else if (!isDone) computeAlone(0, count);
+    const bool failed = count == 1 ? computeAlone(algorithm, shape, groupView<elements>(views, 0, Group<1>{})...)
+                                   : computeArray<elements>(algorithm, shape, count, views...);
     return failed ? Algorithm::failure : vmkmOk;
 }
 

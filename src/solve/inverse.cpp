@@ -1,5 +1,6 @@
 #include "solve/groups.h"
-#include "solve/inverses.h"
+#include "solve/inverse_by_determinant.h"
+#include "solve/inverse_by_elimination.h"
 
 namespace vmkm {
 namespace {
@@ -7,7 +8,7 @@ namespace {
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     void* memory;
     bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;  // single matrices of order 4 are inverted in double precision: so those that are nearly singular keep their digits
+    bool inDouble;  // matrices of order 4 are inverted in double precision, if alone: so those that are nearly singular keep their digits
 
     Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
@@ -19,15 +20,15 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         loadSquares(a, source);
         if constexpr (n == 1 || n > 4) {
             Real columns[n];
-            if (any(compute<invertByElimination<Real, n>>(a, size, columns))) return true;
+            if (any(inlineIfSmall<invertByElimination<Real, n>>(a, size, columns))) return true;
             forEachBelow(size.height, [&](auto i) {
                 const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
                 storeRow<n>(a[i], destination, row);
             });
         } else {
-            const Real largest = largestOf(a);
+            const Real largest = largestElement(a);
             const Real determinant = invertByDeterminant(a, inverse);
-            if (any(!isLarge<n>(determinant, largest)) && isDoubtful<n>(determinant, largest, source)) return true;
+            if (isDoubtful<n>(determinant, largest, source)) return true;
             storeSquares(inverse, destination);
         }
         return false;
@@ -54,16 +55,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         scale(a, n, ofRows, ofColumns);
         if (invert(a, n, T{1}, columns).singular) return true;
-        if constexpr (std::is_same_v<T, float>) {  // then elimination only judges, as it does in arrays
-            SquareOf<T, 4> matrix, inverse;
-            if (n == 4 && inDouble) {
-                loadSquares(matrix, source);
-                if (std::abs(invert4InDouble(matrix, inverse)) > 0) {
-                    storeSquares(inverse, destination);
-                    return false;
-                }
-            }
-        }
+        if (n == 4 && inDouble && invertInDouble(source, destination)) return false;
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
             for (int j = 0; j < n; ++j) store(destination[0].at(column, j), a[i][j] * ofRows[j] * ofColumns[column]);
@@ -72,6 +64,18 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
+    // One matrix of floats of order 4. Returns whether its determinant is not 0; then it is done.
+    template <class Source, class Destination> static bool invertInDouble(const Source& source, const Destination& destination) {
+        if constexpr (std::is_same_v<T, float>) {
+            SquareOf<T, 4> a, inverse;
+            loadSquares(a, source);
+            if (std::abs(invert4InDouble(a, inverse)) > 0) {
+                storeSquares(inverse, destination);
+                return true;
+            }
+        }
+        return false;
+    }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 2>& a, SquareOf<Real, 2>& inverse) const {
         return invert2(a, inverse);
     }

@@ -7,12 +7,12 @@ namespace vmkm {
 namespace {
 
 // The orders 3 to 6 have a tolerance and a division of their own.
-constexpr bool isSmall(int order) { return order >= 3 && order <= 6; }
+constexpr bool isOrder3To6(int order) { return order >= 3 && order <= 6; }
 
 // The least magnitude of a pivot.
 template <class T> constexpr T leastPivot(int order) {
     using Limits = std::numeric_limits<T>;
-    return isSmall(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
+    return isOrder3To6(order) ? 2 * Limits::min() : Limits::epsilon() * (1 + Limits::epsilon());
 }
 // Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
 template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
@@ -89,7 +89,7 @@ template <class Rows> struct PivotedInPlace {
 };
 
 // Returns which of the matrices are in doubt.
-template <class Real, class Rows, class Size> Mask<Real> eliminate(Rows& a, Size size) {
+template <class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     const int n = size.height;
     Mask<Real> inDoubt{};
 #pragma GCC unroll 6  // so that small orders stay in registers
@@ -99,7 +99,7 @@ template <class Real, class Rows, class Size> Mask<Real> eliminate(Rows& a, Size
         const Real pivot = top[k], reciprocal = 1 / pivot;
         for (int i = k + 1; i < n; ++i) {
             const auto row = a[i];
-            const Real multiplier = isSmall(n) && k == n - 2 ? row[k] / pivot : row[k] * reciprocal;
+            const Real multiplier = isOrder3To6(n) && k == n - 2 ? row[k] / pivot : row[k] * reciprocal;
             row[k] = multiplier;
             subtractMultiples<Real>(row, {top}, {multiplier}, k + 1, n);
         }
@@ -111,7 +111,7 @@ template <class Real, class Rows, class Size> Mask<Real> eliminate(Rows& a, Size
 // rounding leaves of equal columns. In the caller's unit it must not vanish.
 template <class T, class Rows> bool isSingular(Rows& a, Shape shape, const T* units) {
     const int n = shape.height;
-    eliminate<T>(a, shape);
+    decompose<T>(a, shape);
     const T largest = *std::max_element(units, units + n);
     bool singular = false;
     for (int k = 0; k < n; ++k) {
@@ -128,7 +128,7 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
         using Rows = PivotedRows<Real, Size>;
         Rows a(size);
         loadRows(a, src, size);
-        if (any(compute<eliminate<Real, Rows, Size>>(a, size))) return true;
+        if (any(inlineIfSmall<decompose<Real, Rows, Size>>(a, size))) return true;
         forEachBelow(size.height, [&](int i) {
             const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); };
             for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));

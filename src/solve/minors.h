@@ -6,32 +6,26 @@
 #include "arithmetic/additions.h"
 #include "solve/rows.h"
 
-// Squares of small order in registers, and their minors, the determinants of their parts: each is formed once and serves all larger ones
-// that contain it. They are of a value type that is one number, or the same number of several matrices.
+// The minors of squares of small order, the determinants of their parts: each is formed once and serves all larger ones that contain it.
 namespace vmkm {
 
-template <class Value, int n> struct SquareOf {  // row by row
-    Value all[n * n];
-
-    Value* operator[](int i) { return all + i * n; }
-    const Value* operator[](int i) const { return all + i * n; }
-};
-
-// Small matrices of floats without gaps are read and written like one long row: determinants of order 3 take 1.4 times as long row by row.
-template <int n, class Members> bool isGapless(const Members& members) {
-    if constexpr (n > 3 || Members::elements != Elements::adjacent || Members::lanes != 4) return false;
-    else return members.rowStride == n * sizeof(typename Members::Element);
+// Whether squares are read and written like one long row each: small ones of floats whose rows are gapless. Determinants of order 3
+// take 1.4 times as long row by row.
+template <int n, class Members> bool areLongRows(const Members& members) {
+    constexpr bool pays = n <= 3 && Members::lanes == 4 && Members::elements == Elements::adjacent;
+    if constexpr (pays) return members.rowStride == n * sizeof(typename Members::Element);
+    else return false;
 }
-template <class Value, int n, class Members> void loadSquares(SquareOf<Value, n>& a, const Members& from) {
+template <class Real, int n, class Members> void loadSquares(SquareOf<Real, n>& a, const Members& from) {
     // Two of order 3 that follow each other, in half as many loads: determinants of doubles take 1.4 times as long without.
     if constexpr (n == 3 && Members::lanes == 2 && Members::elements == Elements::adjacent)
         if (from.rowStride == n * sizeof(double) && from.bases[1] == from.bases[0] + n * n)
             return forEachConstant<n * n>([&](int e) { a.all[e] = columnOf<n * n>(from.bases[0], e); });
-    if (isGapless<n>(from)) return loadRow<n * n>(a.all, from, 0);
+    if (areLongRows<n>(from)) return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
-template <class Value, int n, class Members> void storeSquares(const SquareOf<Value, n>& a, const Members& to) {
-    if (isGapless<n>(to)) return storeRow<n * n>(a.all, to, 0);
+template <class Real, int n, class Members> void storeSquares(const SquareOf<Real, n>& a, const Members& to) {
+    if (areLongRows<n>(to)) return storeRow<n * n>(a.all, to, 0);
     for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
 }
 
@@ -39,24 +33,25 @@ template <class Value, int n, class Members> void storeSquares(const SquareOf<Va
 constexpr unsigned only(auto... members) { return (0u | ... | (1u << members)); }
 
 // The minors on some columns and every set of as many rows.
-template <class Value, int n, unsigned columns> struct Minors {
+template <class Real, int n, unsigned columns> struct Minors {
     static constexpr int size = std::popcount(columns);
-    std::array<Value, 1 << n> on;  // of these, only sets of `size` rows are used
+    std::array<Real, 1 << n> on;  // of these, only sets of `size` rows are used
 };
 
-// The order in which the terms of an expansion are added and subtracted, "0-1+2", by their places in the minor. It may depend on the rows.
+// The order in which the terms of an expansion are added, "0-1+2", by their places in the minor. It may be another one for minors that have
+// the last row of the matrix, and for the one that lacks only the first row.
 template <std::size_t length> struct Expansion {
     using Text = const char (&)[length];
-    Additions<length> others, withLastRow, withoutFirstRow;  // the last one of minors that lack only this row
+    Additions<length> withoutLastRow, withLastRow, withoutFirstRow;
 
     constexpr Expansion(Text all) : Expansion(all, all) {}
-    constexpr Expansion(Text others, Text last) : Expansion(others, last, last) {}
-    constexpr Expansion(Text others, Text last, Text notFirst) : others(others), withLastRow(last), withoutFirstRow(notFirst) {}
+    constexpr Expansion(Text others, Text withLast) : Expansion(others, withLast, withLast) {}
+    constexpr Expansion(Text others, Text withLast, Text withoutFirst)
+        : withoutLastRow(others), withLastRow(withLast), withoutFirstRow(withoutFirst) {}
 
     constexpr Additions<length> of(unsigned rows, int n) const {
-        const unsigned missing = only(n) - 1 - rows;
-        if (missing >> (n - 1)) return others;
-        return missing == only(0) ? withoutFirstRow : withLastRow;
+        if (!(rows & only(n - 1))) return withoutLastRow;
+        return rows == only(n) - 1 - only(0) ? withoutFirstRow : withLastRow;
     }
 };
 
@@ -67,8 +62,8 @@ template <int n, int size, class Use> void forEachSet(const Use& use) {
     });
 }
 
-template <int first, int second, class Value, int n> auto minorsOnColumns(const SquareOf<Value, n>& a) {
-    Minors<Value, n, only(first, second)> minors;
+template <int first, int second, class Real, int n> auto minorsOnColumns(const SquareOf<Real, n>& a) {
+    Minors<Real, n, only(first, second)> minors;
     forEachSet<n, 2>([&](auto rows) {
         constexpr int r = std::countr_zero(unsigned{rows}), t = std::bit_width(unsigned{rows}) - 1;
         minors.on[rows] = a[r][first] * a[t][second] - a[r][second] * a[t][first];
@@ -77,11 +72,11 @@ template <int first, int second, class Value, int n> auto minorsOnColumns(const 
 }
 
 // The terms of the expansion of the minor on these rows, by their places in it.
-template <int column, unsigned rows, class Value, int n, unsigned columns> struct ExpansionTerms {
-    const SquareOf<Value, n>& a;
-    const Minors<Value, n, columns>& minors;
+template <int column, unsigned rows, class Real, int n, unsigned columns> struct ExpansionTerms {
+    const SquareOf<Real, n>& a;
+    const Minors<Real, n, columns>& minors;
 
-    Value operator[](std::size_t place) const {
+    Real operator[](std::size_t place) const {
         constexpr auto rowAt = [] {
             std::array<int, n> result{};
             for (int r = 0, next = 0; r < n; ++r)
@@ -93,11 +88,11 @@ template <int column, unsigned rows, class Value, int n, unsigned columns> struc
 };
 
 // With one more column, along which they are expanded.
-template <int column, Expansion expansion, class Value, int n, unsigned columns>
-auto expanded(const SquareOf<Value, n>& a, const Minors<Value, n, columns>& minors) {
-    Minors<Value, n, columns | only(column)> larger;
+template <int column, Expansion expansion, class Real, int n, unsigned columns>
+auto expanded(const SquareOf<Real, n>& a, const Minors<Real, n, columns>& minors) {
+    Minors<Real, n, columns | only(column)> larger;
     forEachSet<n, larger.size>([&](auto rows) {
-        larger.on[rows] = sum<expansion.of(rows, n)>(ExpansionTerms<column, unsigned{rows}, Value, n, columns>{a, minors});
+        larger.on[rows] = sum<expansion.of(rows, n)>(ExpansionTerms<column, unsigned{rows}, Real, n, columns>{a, minors});
     });
     return larger;
 }

@@ -88,7 +88,7 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         using Rows = Buffer<Real, Size>;
         Rows a(size);
         loadRows(a, src, size);
-        if (any(compute<decompose<by, false, Real, Rows, Size>>(a, size))) return true;
+        if (any(inlineIfSmall<decompose<by, false, Real, Rows, Size>>(a, size))) return true;
         storeRows(a, dst, size);
         return false;
     }

@@ -11,8 +11,9 @@ namespace vmkm {
 
 constexpr int largestKnown = 6, largestInBuffer = 32;
 
-// The shape of squares whose order is a constant: up to largestKnown, where everything stays in registers. All others have a Shape.
+// The size of squares whose order is a constant: up to largestKnown, where everything stays in registers. All others have a Shape.
 template <int n> struct Square { static constexpr Constant<n> width{}, height{}; };
+template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
 
 // Calls use(Square<n>{}) if there is one for this shape, and returns whether there is.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
@@ -21,21 +22,20 @@ template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
 }
 
 // Copies. They are not cleared, which would take as long as small matrices do.
-template <class Real, class Size> class Buffer;
-template <class Real, int n> class Buffer<Real, Square<n>> {
-    Real all[n][n];
+template <class Real, class Size> struct Buffer;
+template <class Real, int n> struct Buffer<Real, Square<n>> {
+    Real all[n * n];  // row by row
 
-public:
     explicit Buffer(Square<n> = {}) {}
-    Real* operator[](std::ptrdiff_t i) { return all[i]; }
-    const Real* operator[](std::ptrdiff_t i) const { return all[i]; }
+    Real* operator[](std::ptrdiff_t i) { return all + i * n; }
+    const Real* operator[](std::ptrdiff_t i) const { return all + i * n; }
 };
-template <class Real> class Buffer<Real, Shape> {
+template <class Real, int n> using SquareOf = Buffer<Real, Square<n>>;
+template <class Real> struct Buffer<Real, Shape> {
     static constexpr int room = largestInBuffer * (largestInBuffer + 1);
     alignas(64) Real all[room];
     std::ptrdiff_t stride;
 
-public:
     static bool fits(Shape shape) { return int64_t{shape.height} * (shape.width | 1) <= room; }
     explicit Buffer(Shape shape) : stride(shape.width | 1) {}  // odd: so a column is spread over the cache
     Real* operator[](std::ptrdiff_t i) { return all + i * stride; }
@@ -76,24 +76,29 @@ template <class Rows, class Members, class Size> void storeRows(Rows& rows, cons
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
 }
 
-// Calls function(rows, size, more...). Up to order 4 it becomes part of the caller, and the numbers stay in registers. More of them are in
-// memory anyway: there, one piece of machine code serves operands whose elements lie in any way.
-template <auto function, class Rows, class Size, class... More>
-[[gnu::noinline, gnu::flatten]] auto callShared(Rows& rows, Size size, More&... more) {
+// Calls function(rows, size, more...). Small sizes inline it, so that the numbers stay in registers. Those of others are in memory anyway:
+// there, one function serves operands whose elements lie in any way.
+template <auto function, class Rows, class Size, class... More> [[gnu::noinline]] auto call(Rows& rows, Size size, More&... more) {
     return function(rows, size, more...);
 }
-template <auto function, class Rows, class Size, class... More> auto compute(Rows& rows, Size size, More&... more) {
-    if constexpr (requires { requires Size::width.value <= 4; }) return function(rows, size, more...);
-    else return callShared<function>(rows, size, more...);
+template <auto function, class Rows, class Size, class... More> auto inlineIfSmall(Rows& rows, Size size, More&... more) {
+    if constexpr (isSmall<Size>) return function(rows, size, more...);
+    else return call<function>(rows, size, more...);
 }
 
 // Exchanges them where the mask holds.
-template <class M, class Value> void exchange(const M& where, Value& x, Value& y) {
-    const Value old = x;
+template <class M, class Real> void exchange(const M& where, Real& x, Real& y) {
+    const Real old = x;
     x = choose(where, y, x);
     y = choose(where, old, y);
 }
 
+template <class Real, int n> Real largestElement(const SquareOf<Real, n>& a) {
+    Real largest[2] = {};  // one after the other would wait
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) largest[(i + j) % 2] = larger(largest[(i + j) % 2], magnitude(a[i][j]));
+    return larger(largest[0], largest[1]);
+}
 template <class Real, class Rows> Real largestElement(Rows& rows, int height, int width) {
     Real largest[4] = {};  // of every fourth column: one after the other would wait
     for (int i = 0; i < height; ++i)

@@ -3,13 +3,14 @@
 
 #include "solve/groups.h"
 
-// Solutions of linear systems with the result of a decomposition. A Solver has
-//     load(size, rows, matrix...)              reads matrices side by side
+// Solutions of linear systems with the result of a decomposition. `Systems` is the algorithm that groups.h asks for, and a Solver has what
+// differs between decompositions:
+//     Factors<Real>                            the rows of a group's matrices, of an order that is a constant, and what `load` adds
+//     load(size, rows, matrix...)              copies the rows of a group's matrices
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
-//     loadRightSides(height, x, b, matrix...)  into x, in the order of the rows
-//     solve<Real>(size, x, factors)            from right-hand sides to solutions in x, of an order that is a constant
-//     solve<Real, Element>(shape, x, rows)     of any other; elements are of the type Real, or T if the matrix is the same for all
-//     Factors<Real>                            rows of an order that is a constant, and what `load` computes from them once
+//     loadRightSides(height, x, b, matrix...)  copies right-hand sides to x, in the order of the rows
+//     solve<Real>(size, x, factors)            makes solutions of them, in place, for an order that is a constant
+//     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T if all systems share the matrix
 namespace vmkm {
 
 template <class Real> using KnownRows = Buffer<Real, Square<largestKnown>>;
@@ -22,6 +23,7 @@ template <class Real, class Members, class Width> bool storeSolutions(Real* x, c
     return inDoubt;
 }
 
+// `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
     void* memory;                                                        // room for the equations, or null
     typename Solver::template Factors<Vector<T, fullLanes<T>>> factors;  // of a matrix that all systems share, if its order is known

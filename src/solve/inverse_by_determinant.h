@@ -1,0 +1,100 @@
+#pragma once
+#include "arithmetic/additions.h"
+#include "arithmetic/inverse4.h"
+#include "solve/minors.h"
+
+// Inverses of orders 2 to 4: minors divided by the determinant, which has to be trusted.
+namespace vmkm {
+
+// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
+// some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
+template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
+
+template <int n, class Real> Real power(const Real& x) {
+    if constexpr (n == 1) return x;
+    else return power<n / 2>(x) * power<n - n / 2>(x);
+}
+
+// Most are trusted because they are large beside what the largest element allows.
+template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
+    using T = NumberOf<Real>;
+    constexpr T scale = 1 << 13;
+    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(least<T> * scale));
+}
+// Whether one of the others is not trusted either. They are rare, and stay out of the way.
+template <int n, class Real, class Members>
+[[gnu::noinline]] bool isDoubtfulBySizes(Real determinant, Real largest, const Members& members) {
+    using T = NumberOf<Real>;
+    SquareOf<Real, n> a;
+    loadSquares(a, members);
+    std::array<Real, only(n)> sums{forAll<Real>(1)};  // over the ways to take an element of each of the first rows, from these columns
+    for (unsigned columns = 0; columns < only(n) - 1; ++columns)
+        for (int j = 0; j < n; ++j) {
+            if (columns & only(j)) continue;
+            Real& sum = sums[columns | only(j)];
+            sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
+        }
+    const Real sum = sums.back(), others = power<n - 1>(largest);
+    const Real limit = larger(larger(sum * T(0x1p-10), others * least<T>), forAll<Real>(least<T>));
+    const auto inRange = larger(sum, others) < forAll<Real>(std::numeric_limits<T>::max() / 32);
+    return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
+}
+
+// Whether one of the determinants is not trusted. `largest` is the largest element of each matrix.
+template <int n, class Real, class Members> bool isDoubtful(const Real& determinant, const Real& largest, const Members& members) {
+    return any(!isLarge<n>(determinant, largest)) && isDoubtfulBySizes<n>(determinant, largest, members);
+}
+
+template <class Real> Real invert2(const SquareOf<Real, 2>& a, SquareOf<Real, 2>& inverse) {
+    const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
+    const auto row = [&](int i, int j) { return choose(exchanged, a[1 - i][j], a[i][j]); };
+    const Real last = row(1, 1) - row(0, 1) * (row(1, 0) * (1 / row(0, 0)));
+    const Real determinant = choose(exchanged, -last, last) * row(0, 0);
+    const Real reciprocal = 1 / determinant;
+    inverse[0][0] = a[1][1] * reciprocal;
+    inverse[0][1] = 0 - a[0][1] * reciprocal;
+    inverse[1][0] = 0 - a[1][0] * reciprocal;
+    inverse[1][1] = a[0][0] * reciprocal;
+    return choose(magnitude(row(0, 0)) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::min()), Real{}, determinant);
+}
+
+// The order is that in which the terms of the determinant are added.
+template <Additions order, class Real> Real invert3(const SquareOf<Real, 3>& a, SquareOf<Real, 3>& inverse) {
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j) {
+            const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
+            inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
+        }
+    const Real det = sum<order>(std::array{a[0][0] * inverse[0][0], a[1][0] * inverse[0][1], a[2][0] * inverse[0][2]});
+    const Real reciprocal = 1 / det;
+    for (Real& element : inverse.all) element = element * reciprocal;
+    return det;
+}
+
+// By minors that are formed once: those without column i make row i.
+template <class Real> Real invert4(const SquareOf<Real, 4>& a, SquareOf<Real, 4>& inverse) {
+    const auto on23 = minorsOnColumns<2, 3>(a);
+    const auto on01 = minorsOnColumns<0, 1>(a);
+    const auto product = [&](unsigned rows) { return on01.on[rows] * on23.on[15 - rows]; };
+    const Real det = (product(3) - product(5)) + (product(9) + product(6)) - (product(10) - product(12));
+    const Real reciprocal = 1 / det;
+    const auto finishRow = [&]<unsigned columns>(const Minors<Real, 4, columns>& minors) {
+        constexpr int i = std::countr_one(columns);
+        forEachConstant<4>([&](auto j) { inverse[i][j] = minors.on[15 & ~only(j)] * ((i + j) % 2 ? -reciprocal : reciprocal); });
+    };
+    finishRow(expanded<1, Expansion("0-1+2")>(a, on23));
+    finishRow(expanded<0, Expansion("0-1+2")>(a, on23));
+    finishRow(expanded<3, Expansion("0-1+2")>(a, on01));
+    finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
+    return det;
+}
+inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
+    Vector<float, 4> rows[4];
+    std::memcpy(rows, a.all, sizeof rows);
+    const Determinant4 determinant(inPairs(rows));
+    determinant.storeInverse(rows);
+    std::memcpy(inverse.all, rows, sizeof rows);
+    return determinant.value;
+}
+
+}  // namespace vmkm

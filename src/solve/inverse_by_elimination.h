@@ -1,0 +1,69 @@
+#pragma once
+#include "solve/elimination.h"
+
+// Inverses by elimination with exchanges of columns.
+namespace vmkm {
+
+template <class Real> struct Pivots {
+    using T = NumberOf<Real>;
+    Real noise;             // the rounding error of a sum of elements
+    Mask<Real> singular{};  // one is 0, or nothing but rounding error
+    Real extreme{};         // the largest one, or the reciprocal of the smallest
+
+    Pivots(int order, const Real& largestElement) : noise(largestElement * (T(4 * order) * std::numeric_limits<T>::epsilon())) {}
+
+    // The pivot is what is left of a sum, in which elements of the matrix are multiplied with `factors` or less.
+    void add(const Real& pivot, const Real& reciprocal, const Real& factors) {
+        singular = singular | !(magnitude(pivot) > factors * noise);
+        extreme = larger(larger(magnitude(pivot), magnitude(reciprocal)), extreme);
+    }
+    // Whether something may have overflowed, or vanished although it counts.
+    Mask<Real> areExtreme() const { return extreme > forAll<Real>(sizeof(T) == 4 ? T(0x1p42) : T(0x1p340)); }
+};
+
+// In registers. Row k of what comes out belongs to columns[k]. Returns which matrices are in doubt.
+template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Square<n>, Real (&columns)[n]) {
+    Pivots<Real> pivots(n, largestElement(a));
+    for (int k = 0; k < n; ++k) columns[k] = forAll<Real>(k);
+#pragma GCC unroll 6  // so that everything stays in registers
+    for (int k = 0; k < n; ++k) {
+        for (int j = k + 1; j < n; ++j) {
+            const Mask<Real> isLarger = magnitude(a[k][j]) > magnitude(a[k][k]);
+            exchange(isLarger, columns[k], columns[j]);
+            for (int i = 0; i < n; ++i) exchange(isLarger, a[i][k], a[i][j]);
+        }
+        Real factors{};
+        for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
+        const Real reciprocal = 1 / a[k][k];
+        pivots.add(a[k][k], reciprocal, factors);
+        a[k][k] = forAll<Real>(1);
+        for (int j = 0; j < n; ++j) a[k][j] = a[k][j] * reciprocal;
+        for (int i = 0; i < n; ++i) {
+            if (i == k) continue;
+            const Real multiple = a[i][k];
+            a[i][k] = Real{};
+            for (int j = 0; j < n; ++j) a[i][j] = a[i][j] - multiple * a[k][j];
+        }
+    }
+    return pivots.singular | pivots.areExtreme();
+}
+
+// The number of a column, of each matrix.
+template <class Real> using Columns = std::array<int, lanesOf<Real>>;
+
+// Of any order. `largest` is the largest element. Row k of what comes out of matrix l belongs to columns[k][l].
+template <class Real> Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, Columns<Real>* columns) {
+    Pivots<Real> pivots(n, largest);
+    for (int k = 0; k < n; ++k) columns[k].fill(k);
+    eliminate<true>(a, n, [&](int k, const Columns<Real>& found) {
+        Real factors{};
+        for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
+        for (int l = 0; l < lanesOf<Real>; ++l) std::swap(columns[k][l], columns[found[l]][l]);
+        const Real reciprocal = 1 / a[k][k];
+        pivots.add(a[k][k], reciprocal, factors);
+        return reciprocal;
+    });
+    return pivots;
+}
+
+}  // namespace vmkm
