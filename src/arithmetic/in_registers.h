@@ -9,9 +9,28 @@
 
 namespace vmkm {
 
-// n adjacent elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
-// what both hold is computed twice, each time the same, and stored twice. Fewer elements than a register has lanes stand in its first ones.
-// Reads and writes exactly n elements, at any address; or `length`, for which as many registers are needed.
+// Fewer elements than a register has lanes, in its first ones. Exactly n are read or written.
+template <int n, class T> Vector<T, fullLanes<T>> loadFew(const T* p) {
+    if constexpr (n == 1) {
+        return Vector<T, fullLanes<T>>{loadWhole<T>(p)};
+    } else {
+        const __m128 two = _mm_castpd_ps(_mm_set_sd(loadWhole<double>(p)));
+        if constexpr (n == 2) return two;
+        else return _mm_movelh_ps(two, _mm_set_ss(loadWhole<float>(p + 2)));
+    }
+}
+template <int n, class T> void storeFew(T* p, const Vector<T, fullLanes<T>>& few) {
+    if constexpr (n == 1) {
+        store(p, T{few[0]});
+    } else {
+        _mm_storel_pi(reinterpret_cast<__m64*>(p), few);
+        if constexpr (n == 3) store(p + 2, T{few[2]});
+    }
+}
+
+// A row of n elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
+// what both hold is computed twice, each time the same, and stored twice. One type also serves rows of any `length` that needs as many
+// registers.
 template <class T, int n> struct InRegisters {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
     using Register = Vector<T, lanes>;
@@ -19,30 +38,28 @@ template <class T, int n> struct InRegisters {
 
     // The element in lane 0 of register r.
     static constexpr int first(int r) { return std::max(0, std::min(r * lanes, n - lanes)); }
-    static constexpr std::ptrdiff_t first(int r, std::ptrdiff_t length) { return r && r + 1 == registers ? length - lanes : first(r); }
+    static constexpr std::ptrdiff_t first(int r, std::ptrdiff_t length) {
+        const bool isOverlapping = r > 0 && r == registers - 1;
+        return isOverlapping ? length - lanes : first(r);
+    }
 
+    // Adjacent elements, at any address.
     static InRegisters load(const T* p, std::ptrdiff_t length = n) {
         InRegisters row;
-        for (int r = 0; r < registers; ++r)
-            if constexpr (n >= lanes) row.part[r] = loadWhole<Register>(p + first(r, length));
-            else if constexpr (n == 1) row.part[r] = Register{loadWhole<T>(p)};
-            else if constexpr (n == 2) row.part[r] = two(p);
-            else row.part[r] = _mm_movelh_ps(two(p), _mm_set_ss(loadWhole<float>(p + 2)));
+        if constexpr (n < lanes) row.part[0] = loadFew<n>(p);
+        else
+            for (int r = 0; r < registers; ++r) row.part[r] = loadWhole<Register>(p + first(r, length));
         return row;
     }
     // The last register first: lanes that another register holds too may have anything in them.
     void store(T* p, std::ptrdiff_t length = n) const {
-        for (int r = registers - 1; r >= 0; --r)
-            if constexpr (n >= lanes) storeWhole(p + first(r, length), part[r]);
-            else if constexpr (n == 1) vmkm::store(p, T{part[r][0]});
-            else {
-                _mm_storel_pi(reinterpret_cast<__m64*>(p), part[r]);
-                if constexpr (n == 3) vmkm::store(p + 2, T{part[r][2]});
-            }
+        if constexpr (n < lanes) storeFew<n>(p, part[0]);
+        else
+            for (int r = registers - 1; r >= 0; --r) storeWhole(p + first(r, length), part[r]);
     }
 
-    // The same for elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only:
-    // those of the last register in its first lanes, which are cheaper to reach. Rows of several registers are scattered then, not stored.
+    // Elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only: those of the last
+    // register in its first lanes, which are cheaper to reach. What is gathered must be scattered, not stored.
     template <class At> static InRegisters gather(const At& at) {
         const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) {
             return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};
@@ -64,12 +81,9 @@ template <class T, int n> struct InRegisters {
         for (int r = 0; r < registers; ++r) b.part[r] = a * b.part[r];
         return b;
     }
-
-private:
-    static __m128 two(const float* p) { return _mm_castpd_ps(_mm_set_sd(loadWhole<double>(reinterpret_cast<const double*>(p)))); }
 };
 
-// Two registers of a longer row, by the places of their first elements. What they hold between them is put together by one shuffle.
+// Two registers of a longer row, which begin with elements `low` and `high`: one shuffle can pick any `places` of the row that they hold.
 template <int lanes> struct TwoRegisters {
     int low, high;
 

@@ -1,7 +1,6 @@
 #pragma once
 #include <emmintrin.h>
 
-#include <algorithm>
 #include <cstring>
 
 #include "arithmetic/numbers.h"
@@ -28,11 +27,16 @@ template <class T, class Value> void storeWhole(T* first, const Value& value) {
     std::memcpy(static_cast<void*>(first), &value, sizeof value);
 }
 
+// Two elements from a on and two from b on.
+inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
+    return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
+}
+
 // As many registers as they have lanes: lanes and registers exchanged.
 inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
-template <class Pair> void transpose(Pair* v) {
-    const Pair first = __builtin_shufflevector(v[0], v[1], 0, 2);
-    v[1] = __builtin_shufflevector(v[0], v[1], 1, 3);
+inline void transpose(Vector<double, 2>* v) {
+    const Vector<double, 2> first = _mm_unpacklo_pd(v[0], v[1]);
+    v[1] = _mm_unpackhi_pd(v[0], v[1]);
     v[0] = first;
 }
 
@@ -41,78 +45,98 @@ template <int... lane> Vector<float, 4> pick(Vector<float, 4> v) {
     return Vector<float, 4>(__builtin_shuffle(Vector<int, 4>(v), Vector<int, 4>{lane...}));
 }
 
+// An element for each lane: that of lane l is at `at(l)`.
+template <int lanes, class T, class At> RealOf<T, lanes> loadEach(const At& at) {
+    const auto all = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadWhole<T>(at(lane))...}; };
+    return all(std::make_integer_sequence<int, lanes>{});
+}
+template <int, int lanes, class T, class At> auto loadOfBlock(int, const At& at) { return loadEach<lanes, T>(at); }
+
 // ---- Elements that lie anywhere: element j of lane l is at `at(l, j)` ----
 
 template <int n, int lanes, class T, class At> void load(RealOf<T, lanes>* elements, const At& at) {
-    const auto all = [&]<int... lane>(int j, std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{load(at(lane, j))...}; };
-    for (int j = 0; j < n; ++j) elements[j] = all(j, std::make_integer_sequence<int, lanes>{});
+    for (int j = 0; j < n; ++j) elements[j] = loadEach<lanes, T>([&](int l) { return at(l, j); });
 }
 template <int n, int lanes, class T, class At> void store(const RealOf<T, lanes>* elements, const At& at) {
     for (int j = 0; j < n; ++j)
-        if constexpr (lanes == 1) store(at(0, j), elements[j]);
-        else
-            for (int l = 0; l < lanes; ++l) store(at(l, j), T{elements[j][l]});
+        for (int l = 0; l < lanes; ++l) store(at(l, j), numberOf(l, elements[j]));
 }
 
 // ---- Adjacent elements: those of lane l begin at `at(l)` ----
+// They come in blocks of as many as a register has lanes, then of two, then of one.
 
-// They come in blocks of as many columns as a register has lanes, then of two, then of one. A block is read into `columns` registers, each
-// with the elements of one lane after those of another, and then put in order: column j into register j.
-template <int lanes> constexpr int blockOf(int columns) { return columns >= lanes ? lanes : columns >= 2 && lanes > 2 ? 2 : 1; }
-
-// Two elements from a on and two from b on.
-inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
-    return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
+template <int lanes> constexpr int blockOf(int n) {
+    if (n >= lanes) return lanes;
+    return n >= 2 ? 2 : 1;
 }
-// Register r of a block.
-template <int columns, int lanes, class T, class At> RealOf<T, lanes> loadOfBlock(int r, const At& at) {
-    if constexpr (columns == lanes) return loadWhole<RealOf<T, lanes>>(at(r));
-    else if constexpr (columns == 2) return twoAndTwo(at(2 * r), at(2 * r + 1));
-    else {
-        const auto column = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadWhole<T>(at(lane))...}; };
-        return column(std::make_integer_sequence<int, lanes>{});
+
+template <int size, int lanes, class T, class At> void loadBlock(RealOf<T, lanes>* block, const At& at) {
+    if constexpr (size == 1) {
+        block[0] = loadEach<lanes, T>(at);
+    } else if constexpr (size == lanes) {  // a register from each member, then one for each element
+        for (int l = 0; l < lanes; ++l) block[l] = loadWhole<RealOf<T, lanes>>(at(l));
+        transpose(block);
+    } else {
+        const Vector<T, lanes> low = twoAndTwo(at(0), at(1)), high = twoAndTwo(at(2), at(3));
+        block[0] = __builtin_shufflevector(low, high, 0, 2, 4, 6);
+        block[1] = __builtin_shufflevector(low, high, 1, 3, 5, 7);
     }
 }
-template <int columns, class Register> void partBlock(Register* block) {
-    if constexpr (columns == 1) return;
-    else if constexpr (sizeof *block == columns * sizeof block[0][0]) transpose(block);
-    else {
-        const Register first = __builtin_shufflevector(block[0], block[1], 0, 2, 4, 6);
-        block[1] = __builtin_shufflevector(block[0], block[1], 1, 3, 5, 7);
-        block[0] = first;
-    }
-}
-
-template <int n, int lanes, class T, class At> void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
-    constexpr int columns = blockOf<lanes>(n);
-    for (int r = 0; r < columns; ++r) elements[r] = loadOfBlock<columns, lanes, T>(r, at);
-    partBlock<columns>(elements);
-    if constexpr (n > columns) loadAdjacent<n - columns, lanes, T>(elements + columns, [&](int l) { return at(l) + columns; });
-}
-
-template <int n, int lanes, class T, class At> void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
-    constexpr int columns = blockOf<lanes>(n);
-    if constexpr (columns == 1) {
-        store<n, lanes, T>(elements, [&](int l, int j) { return at(l) + j; });
-        return;
-    } else if constexpr (columns == lanes) {
-        RealOf<T, lanes> rows[lanes];
-        std::copy_n(elements, lanes, rows);
-        transpose(rows);
-        for (int l = 0; l < lanes; ++l) storeWhole(at(l), rows[l]);
-    } else {  // two of each lane
-        const __m128 low = _mm_unpacklo_ps(elements[0], elements[1]), high = _mm_unpackhi_ps(elements[0], elements[1]);
+template <int size, int lanes, class T, class At> void storeBlock(const RealOf<T, lanes>* block, const At& at) {
+    if constexpr (size == 1) {
+        store<1, lanes, T>(block, [&](int l, int) { return at(l); });
+    } else if constexpr (size == lanes) {
+        RealOf<T, lanes> members[lanes];
+        for (int j = 0; j < lanes; ++j) members[j] = block[j];
+        transpose(members);
+        for (int l = 0; l < lanes; ++l) storeWhole(at(l), members[l]);
+    } else {
+        const __m128 low = _mm_unpacklo_ps(block[0], block[1]), high = _mm_unpackhi_ps(block[0], block[1]);
         _mm_storel_pi(reinterpret_cast<__m64*>(at(0)), low);
         _mm_storeh_pi(reinterpret_cast<__m64*>(at(1)), low);
         _mm_storel_pi(reinterpret_cast<__m64*>(at(2)), high);
         _mm_storeh_pi(reinterpret_cast<__m64*>(at(3)), high);
     }
-    if constexpr (n > columns) storeAdjacent<n - columns, lanes, T>(elements + columns, [&](int l) { return at(l) + columns; });
+}
+
+template <int n, int lanes, class T, class At> void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
+    constexpr int size = blockOf<lanes>(n);
+    loadBlock<size, lanes, T>(elements, at);
+    if constexpr (n > size) loadAdjacent<n - size, lanes, T>(elements + size, [&](int l) { return at(l) + size; });
+}
+template <int n, int lanes, class T, class At> void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
+    constexpr int size = blockOf<lanes>(n);
+    storeBlock<size, lanes, T>(elements, at);
+    if constexpr (n > size) storeAdjacent<n - size, lanes, T>(elements + size, [&](int l) { return at(l) + size; });
+}
+
+// ---- Either of them, in any Real: element j of lane l is at `place(l, j)` ----
+
+template <int n, Elements elements, class Real, class Place> void loadFrom(Real* values, const Place& place) {
+    using T = NumberOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
+    if constexpr (lanes > fullLanes<T>) {  // two registers
+        Vector<T, lanes / 2> first[n], second[n];
+        loadFrom<n, elements>(first, place);
+        loadFrom<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
+        for (int j = 0; j < n; ++j) values[j] = {first[j], second[j]};
+    } else if constexpr (elements == Elements::adjacent) {
+        loadAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
+    } else {
+        load<n, lanes, T>(values, place);
+    }
+}
+template <int n, Elements elements, class Real, class Place> void storeTo(const Real* values, const Place& place) {
+    using T = NumberOf<Real>;
+    constexpr int lanes = lanesOf<Real>;
+    if constexpr (elements == Elements::adjacent && lanes <= fullLanes<T>)
+        storeAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
+    else store<n, lanes, T>(values, place);
 }
 
 // ---- Rows without gaps between them ----
 
-// Column j of as many rows as a register has lanes, in two reads and a shuffle; of floats, up to three in a row.
+// Column j of as many rows of `width` elements as a register has lanes. Two reads hold it; of floats, up to a width of 3.
 template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
     const auto from = [=](int e) {

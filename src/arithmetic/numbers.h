@@ -5,11 +5,11 @@
 #include <concepts>
 #include <limits>
 
-// An algorithm that is written for a type Real serves one object, or several side by side: Real is a number, a vector with the same number
-// of several objects, or two such vectors. Each object gets the bits that it has alone.
+// An algorithm that is written for a type Real serves one member, or several side by side: Real is a number, a vector with the same number
+// of several members, or two such vectors. Each member gets the bits that it has alone.
 //
-// A comparison gives a Mask, which is a bool or says for each object whether it holds. &, | and ! combine masks, and `choose` chooses by
-// them: nothing branches for one object only.
+// A comparison gives a Mask, which is a bool or says for each member whether it holds. &, | and ! combine masks, and `choose` chooses by
+// them: nothing branches for one member only.
 namespace vmkm {
 
 // `lanes` numbers side by side in one register.
@@ -17,7 +17,7 @@ template <class T, int lanes> struct Lanes { typedef T Vector __attribute__((vec
 template <class T, int lanes> using Vector = typename Lanes<T, lanes>::Vector;
 template <class T> constexpr int fullLanes = 16 / sizeof(T);
 
-// The same number for each object.
+// The same number for each member.
 inline Vector<float, 4> filled(float x) { return _mm_set1_ps(x); }
 inline Vector<double, 2> filled(double x) { return _mm_set1_pd(x); }
 
@@ -45,12 +45,12 @@ template <class V> struct Twice {
 };
 template <class T> using Several = Twice<Vector<T, fullLanes<T>>>;
 
-// The number of one object.
-template <class Real> auto numberOf(int object, const Real& x) {
+// The number of one member.
+template <class Real> auto numberOf(int member, const Real& x) {
     if constexpr (requires { x.a; }) {
         constexpr int half = sizeof x.a / sizeof x.a[0];
-        return object < half ? x.a[object] : x.b[object - half];
-    } else if constexpr (requires { x[0]; }) return x[object];
+        return member < half ? x.a[member] : x.b[member - half];
+    } else if constexpr (requires { x[0]; }) return x[member];
     else return x;
 }
 template <class Real> using NumberOf = decltype(numberOf(0, Real{}));
@@ -91,7 +91,7 @@ inline Vector<float, 4> larger(Vector<float, 4> x, Vector<float, 4> y) { return 
 inline Vector<double, 2> larger(Vector<double, 2> x, Vector<double, 2> y) { return _mm_max_pd(x, y); }
 template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { return {larger(x.a, y.a), larger(x.b, y.b)}; }
 
-// For which objects a mask holds: bit l stands for object l.
+// For which members a mask holds: bit l stands for member l.
 inline unsigned objectsIn(bool mask) { return mask; }
 inline unsigned objectsIn(Vector<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
 inline unsigned objectsIn(Vector<long, 2> mask) { return _mm_movemask_pd(reinterpret_cast<__m128d>(mask)); }

@@ -43,25 +43,30 @@ template <class T, int step, int partials> struct SteppedSum {
 };
 template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
-// The same of n terms, a constant: what the order makes of them needs no loop. The terms are formed one partial sum after the other, which
-// needs fewer registers.
+// The same of n terms, a constant: no loop is left. The terms of a partial sum are formed one after the other, which needs fewer registers.
 template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& term) {
     using Value = decltype(term(0));
-    constexpr int whole = by.step ? n / by.step * by.step : 0, partials = whole ? by.partials : 1;
-    const auto partial = [&](int l) {
-        // +0 changes nothing in a product that is the right operand of its first addition.
-        Value sum = whole == partials && partials < 8 && l && l >= partials / 2 ? term(l) : Value{} + term(l);
-        for (int k = l + partials; k < whole; k += partials) sum = sum + term(k);
-        return sum;
-    };
-    Value total = whole ? sum<additionsOfPartials<T, partials>()>(partial) : by.step ? Value{} : term(0);
-    for (int k = by.step ? whole : 1; k < n; ++k) total = total + term(k);
-    return total;
+    if constexpr (by == startingWithFirst) {
+        Value total = term(0);
+        for (int k = 1; k < n; ++k) total = total + term(k);
+        return total;
+    } else {
+        constexpr int whole = n / by.step * by.step;  // terms in whole steps
+        const auto partial = [&](int l) {
+            Value sum{};
+            for (int k = l; k < whole; k += by.partials) sum = sum + term(k);
+            return sum;
+        };
+        Value total{};
+        if constexpr (whole > 0) total = sum<additionsOfPartials<T, by.partials>()>(partial);
+        for (int k = whole; k < n; ++k) total = total + term(k);
+        return total;
+    }
 }
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> void withSum(Stepping by, const Use& use) {
-    constexpr int lanes = 16 / sizeof(T);
+    constexpr int lanes = fullLanes<T>;
     const auto in = [&]<int step, int partials>() { use(SteppedSum<T, step, partials>{}); };
     if (by == Stepping{lanes, lanes}) in.template operator()<lanes, lanes>();
     else if (by == Stepping{8, 8}) in.template operator()<8, 8>();

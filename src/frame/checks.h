@@ -2,18 +2,28 @@
 #include "frame/operands.h"
 #include "vmkm.h"
 
-// The argument checks. Their order decides which status a call with several bad arguments returns; it differs between
-// families and even between twins, so it is written where a family is exported: Checks<nulls, sizes, strides>.
+// The argument checks. A call with several bad arguments returns the status of the first check that fails. Which comes first differs
+// between families, and even between twins: so each function names its checks, Checks<nulls, sizes, strides>.
 namespace vmkm {
 
-enum class Check { nulls, sizes, counts, shapes, offsets, strides, innerStrides, objStridesOfMany };
+enum class Check {
+    nulls,
+    sizes,
+    counts,
+    shapes,
+    offsets,
+    strides,           // all of them
+    innerStrides,      // within a member
+    objStridesOfMany,  // between members, if there are several
+};
 
+// What the checks have to know beside the operands.
 struct Sizes {
-    bool positive;
-    int32_t count = 1;
-    bool fit = true;  // the operands' shapes, to each other
+    bool positive;  // all widths and heights
+    int32_t count;  // of members
+    bool fit;       // the operands' shapes, to each other
 
-    Sizes(bool allPositive, int32_t objects, bool shapesFit = true) : positive(allPositive), count(objects), fit(shapesFit) {}
+    Sizes(bool allPositive, int32_t members, bool shapesFit = true) : positive(allPositive), count(members), fit(shapesFit) {}
     template <class Many> Sizes(Shape shape, Many many) : Sizes(shape.positive(), many.objects) {}
 };
 
@@ -26,21 +36,21 @@ template <class Operand> bool isNull(const Operand& o) {
     else if constexpr (requires { o.base; }) return !o.base;
     else return false;
 }
-// Whether bytes that are a distance are not `least` whole elements or more.
-template <class Operand> bool isWrong(int64_t bytes, int least) {
-    return bytes < least * elementSize<Operand> || bytes % elementSize<Operand> != 0;
+// Whether this many bytes are whole elements, `least` or more.
+template <class Operand> bool areElements(int64_t bytes, int least) {
+    return bytes >= least * elementSize<Operand> && bytes % elementSize<Operand> == 0;
 }
 template <class Operand> bool hasBadOffset(const Operand& o) {
-    if constexpr (requires { o.offset; }) return isWrong<Operand>(o.offset, 0);
+    if constexpr (requires { o.offset; }) return !areElements<Operand>(o.offset, 0);
     else return false;
 }
 template <class Operand> bool hasBadObjStride(const Operand& o) {
-    if constexpr (requires { o.objStride; }) return isWrong<Operand>(o.objStride, 1);
+    if constexpr (requires { o.objStride; }) return !areElements<Operand>(o.objStride, 1);
     else return false;
 }
 template <class Operand> bool hasBadInnerStride(const Operand& o) {
-    if constexpr (requires { o.rowStride; }) return isWrong<Operand>(o.rowStride, 1) || isWrong<Operand>(o.elemStride, 1);
-    else if constexpr (requires { o.elemStride; }) return isWrong<Operand>(o.elemStride, 1);
+    if constexpr (requires { o.rowStride; }) return !areElements<Operand>(o.rowStride, 1) || !areElements<Operand>(o.elemStride, 1);
+    else if constexpr (requires { o.elemStride; }) return !areElements<Operand>(o.elemStride, 1);
     else return false;
 }
 
@@ -58,18 +68,18 @@ template <Check check, class... Operands> vmkmStatusCode failure([[maybe_unused]
 
 }  // namespace checks
 
-// An order of checks as a value; `failure` gives the status of the first that fails, or vmkmOk.
-template <Check... order> struct Checks {
+// Checks in the order in which they are made. `failure` is the status of the first that fails, or vmkmOk.
+template <Check... checked> struct Checks {
     template <class... Operands> static vmkmStatusCode failure(Sizes given, const Operands&... operands) {
         vmkmStatusCode status = vmkmOk;
-        (void)((status = checks::failure<order>(given, operands...)) || ...);
+        (void)((status = checks::failure<checked>(given, operands...)) || ...);  // ends where one fails
         return status;
     }
 };
 
 using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::shapes, Check::strides, Check::offsets>;
 
-// Orders that several families have, by description.
+// The same for families whose checks depend on the description D.
 template <class> using Usual = UsualChecks;
 template <class D>
 using CountLate =

@@ -28,7 +28,7 @@ struct SquareShape {
 struct Count {
     int32_t objects;
 };
-struct Once {  // a function of single objects takes no count
+struct Once {  // a function of single matrices takes no count
     static constexpr int32_t objects = 1;
 };
 
@@ -37,7 +37,7 @@ template <class T> struct Scalar {
 
     StandardView<const T> view(Shape) const { return {&value, 0, 0, 0}; }
 };
-template <class T> struct Dense {  // a plain array of results, or of objects without gaps
+template <class T> struct Dense {  // a plain array of results, or members without gaps
     T* base;
 
     StandardView<T> view(Shape stored) const {
@@ -74,7 +74,7 @@ struct Standard {
     };
 };
 
-// Single objects beside these arrays keep the standard description.
+// Single matrices and vectors beside these arrays keep the standard description.
 struct PerObject : Standard {
     template <class T> struct MatrixArray {
         T* const* table;
@@ -129,7 +129,7 @@ using va = Code<true, false, VectorsOf>;
 using c = Code<false, false, ConstantOf>;
 using ca = Code<true, false, ConstantsOf>;
 
-// What tells a function of such operands how many objects there are.
+// What tells a function of such operands how many members there are.
 template <class Code> using CountOf = std::conditional_t<Code::array, Count, Once>;
 
 // The operand as the operation uses it; `stored` is the shape of the matrices in memory.
@@ -138,7 +138,7 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
     else return operand.view(stored);
 }
 
-// A dense operand that belongs to another one, for each member of it or for a single one.
+// An operand without gaps that belongs to one of this code: it has a member for each of its members, or one for all.
 template <class Code, class T> StandardView<T> same(StandardView<T> view) {
     if (!Code::array) view.objStride = 0;
     return view;

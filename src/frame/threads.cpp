@@ -24,10 +24,12 @@ constexpr int mostThreads = 64;         // for one call: each has a bit in Task:
 constexpr int64_t leastSlice = 10'000;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
 
+int64_t groupsOf(int32_t count, int32_t group) { return (int64_t{count} + group - 1) / group; }
+
 struct Call {
     Slice* slice;
     const void* context;
-    int32_t count, group, slices;
+    int32_t count, group, slices;  // members, of them in a group, and slices of whole groups
     char* scratch;
     std::size_t scratchBytes;  // for each slice
     unsigned mode;             // of the caller: how to round, and whether tiny numbers are zero
@@ -38,7 +40,7 @@ struct Call {
     } results[mostThreads] = {};
 
     void complete(int number) {
-        const int64_t groups = (int64_t{count} + group - 1) / group;
+        const int64_t groups = groupsOf(count, group);
         const int64_t first = groups * number / slices * group;
         const int64_t end = std::min<int64_t>(count, groups * (number + 1) / slices * group);
         void* const memory = scratch + number * scratchBytes;
@@ -58,17 +60,20 @@ void waitWhile(const std::atomic<int>& number, int value) {
     }
 }
 
+// The first slice of a set from number `first` on, and on from 0 after the last.
+int nextSlice(uint64_t slices, int first) { return (first + std::countr_zero(std::rotr(slices, first))) % mostThreads; }
+
 // Where helpers find a call. It outlives the call: who comes late finds that all slices are taken.
 struct Task {
     std::atomic<bool> hasCaller{false};
-    Call* call = nullptr;
+    Call* call = nullptr;             // which waits until no slice is unfinished: who has taken one may use it
     std::atomic<uint64_t> slices{0};  // that nobody has begun
     std::atomic<int> unfinished{0};
 
     // Thread k begins with slice k: in the next call, it finds the same members in its cache.
     void work(int thread) {
         while (const uint64_t left = slices) {
-            const int number = (thread + std::countr_zero(std::rotr(left, thread))) % mostThreads;
+            const int number = nextSlice(left, thread);
             const uint64_t bit = uint64_t{1} << number;
             if (!(slices.fetch_and(~bit) & bit)) continue;  // another thread was faster
             call->complete(number);
@@ -154,8 +159,8 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
 vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
     const auto alone = [&] { return slice(context, 0, count, scratch.callers); };
     const int threads = std::min(ownGetNumThreads(), mostThreads);
-    if (group == independent && count / 64 >= threads) group = 8;  // kernels are faster with all lanes filled
-    const int64_t groups = (int64_t{count} + group - 1) / group;
+    if (group == independent && count / 64 >= threads) group = 8;  // many for each thread: kernels are faster with all lanes filled
+    const int64_t groups = groupsOf(count, group);
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1) return alone();
 

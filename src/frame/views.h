@@ -4,7 +4,7 @@
 #include <type_traits>
 
 // Where the elements lie, in the three ways that callers have them. A view is an array of matrices: a vector is a
-// matrix of one row, a single object an array whose members are all the same, a constant a matrix whose elements are
+// matrix of one row, a single matrix an array whose members are all the same, a constant a matrix whose elements are
 // all the same. All steps are 64-bit, so arrays beyond 2 GiB work.
 namespace vmkm {
 
@@ -13,7 +13,8 @@ template <class T> T* shifted(T* p, std::ptrdiff_t bytes) {
     return reinterpret_cast<T*>(reinterpret_cast<Byte*>(p) + bytes);
 }
 
-// Keeps GCC from putting addresses side by side in vectors, which are slow to get out again.
+// Keeps GCC from putting addresses side by side in vectors, which are slow to get out again: determinants of strided 4x4 matrices take 1.5
+// times as long without.
 template <class Address> Address inOwnRegister(Address address) {
     asm("" : "+r"(address));
     return address;
@@ -53,7 +54,7 @@ template <class View> constexpr bool isStandard = std::is_same_v<View, StandardV
 template <class T> struct PerObjectView {
     using Element = T;
     T* const* objects;
-    std::ptrdiff_t objStep;  // table entries between members: 1, or 0 for a single object
+    std::ptrdiff_t objStep;  // pointers between members: 1, or 0 for a single matrix
     std::ptrdiff_t offset, rowStride, elemStride;
 
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset), rowStride, elemStride}; }
@@ -63,7 +64,7 @@ template <class T> struct PerObjectView {
     bool isSingle() const { return !objStep; }
 };
 
-// The same array, whose members GCC knows to be a step apart, not none: that makes loops over a list up to 1.2 times faster.
+// The same array of pointers, which GCC now knows not to be a single matrix: loops over members take up to 1.2 times as long without.
 template <class View> View asArray(View view) {
     if constexpr (requires { view.objStep; }) view.objStep = 1;
     return view;
@@ -81,7 +82,7 @@ template <class T> struct PerElementView {
     using Element = T;
     T* const* elements;
     std::ptrdiff_t offset, objStride;
-    std::ptrdiff_t rowStep, elemStep;  // table entries between rows and between elements of a row
+    std::ptrdiff_t rowStep, elemStep;  // pointers between rows, and between elements of a row
 
     PerElementMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
     PerElementView from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
@@ -93,19 +94,14 @@ template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>&
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
 }
-template <class T> PerElementView<T> scattered(const PerElementView<T>& view) { return view; }
-template <class T> PerElementView<T> scattered(const StandardView<T>& constants) { return {&constants.base, 0, constants.objStride, 0, 0}; }
 
+template <class Operand, class T>
+concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
 // Whether the elements of every row are adjacent. Constants and operands of other types than T have no say.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
-        if constexpr (requires { operand.elemStride; }) {
-            if constexpr (requires { typename Operand::Element; })
-                if constexpr (!std::is_same_v<std::remove_const_t<typename Operand::Element>, T>) return true;
-            return operand.elemStride == sizeof(T);
-        } else {
-            return true;
-        }
+        if constexpr (OfAnotherType<Operand, T> || !requires { operand.elemStride; }) return true;
+        else return operand.elemStride == sizeof(T);
     };
     return (isAdjacent(operands) && ...);
 }
