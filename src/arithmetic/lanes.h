@@ -35,8 +35,8 @@ inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
 // As many registers as they have lanes: lanes and registers exchanged.
 inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
 inline void transpose(Vector<double, 2>* v) {
-    const Vector<double, 2> first = _mm_unpacklo_pd(v[0], v[1]);
-    v[1] = _mm_unpackhi_pd(v[0], v[1]);
+    const Vector<double, 2> first = __builtin_shufflevector(v[0], v[1], 0, 2);  // which GCC can join with reading them
+    v[1] = __builtin_shufflevector(v[0], v[1], 1, 3);
     v[0] = first;
 }
 
@@ -50,7 +50,6 @@ template <int lanes, class T, class At> RealOf<T, lanes> loadEach(const At& at) 
     const auto all = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadWhole<T>(at(lane))...}; };
     return all(std::make_integer_sequence<int, lanes>{});
 }
-template <int, int lanes, class T, class At> auto loadOfBlock(int, const At& at) { return loadEach<lanes, T>(at); }
 
 // ---- Elements that lie anywhere: element j of lane l is at `at(l, j)` ----
 

@@ -92,13 +92,13 @@ inline Vector<double, 2> larger(Vector<double, 2> x, Vector<double, 2> y) { retu
 template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { return {larger(x.a, y.a), larger(x.b, y.b)}; }
 
 // For which members a mask holds: bit l stands for member l.
-inline unsigned objectsIn(bool mask) { return mask; }
-inline unsigned objectsIn(Vector<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
-inline unsigned objectsIn(Vector<long, 2> mask) { return _mm_movemask_pd(reinterpret_cast<__m128d>(mask)); }
-template <class M> unsigned objectsIn(const Twice<M>& mask) { return objectsIn(mask.a) | objectsIn(mask.b) << lanesOf<M>; }
+inline unsigned membersIn(bool mask) { return mask; }
+inline unsigned membersIn(Vector<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
+inline unsigned membersIn(Vector<long, 2> mask) { return _mm_movemask_pd(reinterpret_cast<__m128d>(mask)); }
+template <class M> unsigned membersIn(const Twice<M>& mask) { return membersIn(mask.a) | membersIn(mask.b) << lanesOf<M>; }
 
-template <class M> bool any(const M& mask) { return objectsIn(mask) != 0; }
-template <class M> bool any(const Twice<M>& mask) { return objectsIn(mask.a | mask.b) != 0; }
+template <class M> bool any(const M& mask) { return membersIn(mask) != 0; }
+template <class M> bool any(const Twice<M>& mask) { return membersIn(mask.a | mask.b) != 0; }
 
 // The power of two at x, which is not negative: x / powerOfTwo(x) is from 1 to 2. Its reciprocal is a normal number too, so that 0 and the
 // smallest and the largest numbers get one that is only near.

@@ -31,7 +31,7 @@ template <class Real> Numbers<NumberOf<Real>> numbersOf(int l, Real* list) {
 
 // Calls use(l) for each matrix l in which a mask holds.
 template <class M, class Use> void forEach(const M& mask, const Use& use) {
-    const unsigned matrices = objectsIn(mask);
+    const unsigned matrices = membersIn(mask);
     for (int l = 0; matrices >> l != 0; ++l)
         if (matrices >> l & 1) use(l);
 }

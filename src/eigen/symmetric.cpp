@@ -21,7 +21,7 @@ template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigne
         least = choose(size < least, size, least);
         most = larger(size, most);
     }
-    const unsigned all = failures | objectsIn(least <= most * (n * epsilon<Real>));
+    const unsigned all = failures | membersIn(least <= most * (n * epsilon<Real>));
     if (!all) return vmkmOk;
     const unsigned first = all & -all;
     return first & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
@@ -50,7 +50,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
     ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
-    return statusOf(2, values, objectsIn(!range.finite));
+    return statusOf(2, values, membersIn(!range.finite));
 }
 
 // Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
@@ -103,7 +103,7 @@ template <class Real, class Source, class Values, class... Vectors>
         for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
     for (int l = 0; l < lanes; ++l) write(n, l, problem, results[l], vectors[l]...);
-    return statusOf(n, problem.values, objectsIn(failed));
+    return statusOf(n, problem.values, membersIn(failed));
 }
 
 template <class Real, class... Views>

@@ -102,7 +102,7 @@ private:
     }
     Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
         if constexpr (gapless) return loadWhole<Real>(place(0, i, j));
-        else return loadOfBlock<1, members, T>(0, [&](int m) { return place(m, i, j); });
+        else return loadEach<members, T>([&](int m) { return place(m, i, j); });
     }
 };
 
