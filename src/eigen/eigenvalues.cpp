@@ -97,6 +97,10 @@ template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, D
 template <Side, class Operand> using For = Operand;
 
 template <class X, Side... sides> struct EigenValues {
+    // The right ones first: for the left ones the solver is transposed, and not back.
+    static constexpr std::array<Side, sizeof...(sides)> order{sides...};
+    static_assert(std::ranges::is_sorted(order));
+
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
                                          For<sides, typename X::template Operand<D, T>>... vectors, Dense<T> realParts,

@@ -11,17 +11,18 @@
 // All of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So d may lie on b, and on an a that is used as
 // stored.
 //
-// There is a table of kernels for squares, and one for other shapes whose elements are adjacent. For another shape, make them larger.
+// There is a table of kernels for squares, and one for other shapes whose elements are adjacent. For another shape, make them larger: up
+// to 7 terms, and 8 columns of floats. Squares are as many as the promised additions have.
 namespace vmkm::product {
 
 constexpr int mostTerms = 6;                                            // of a sum
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // wider products go in blocks
 
 // Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere.
-enum class Layout { rows, columnsOfB, apart };
-template <class View> Layout layoutOf(bool adjacent, const View& b) {
-    if (!adjacent) return Layout::apart;
-    return b.elemStride == sizeof(typename View::Element) ? Layout::rows : Layout::columnsOfB;
+enum class FactorLayout { rows, columnsOfB, apart };
+template <class View> FactorLayout layoutOf(bool adjacent, const View& b) {
+    if (!adjacent) return FactorLayout::apart;
+    return b.elemStride == sizeof(typename View::Element) ? FactorLayout::rows : FactorLayout::columnsOfB;
 }
 
 // How many products, of how many rows and columns. The sums of the first `stepped` rows go in steps of a register, the others in turn.
@@ -30,12 +31,12 @@ struct Extent {
 };
 
 // Loads the rows of b into registers.
-template <Layout layout, int inner, class T, int most>
+template <FactorLayout layout, int inner, class T, int most>
 void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std::ptrdiff_t columns) {
     using Row = InRegisters<T, most>;
-    if constexpr (layout == Layout::rows) {
+    if constexpr (layout == FactorLayout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
-    } else if constexpr (layout == Layout::apart) {
+    } else if constexpr (layout == FactorLayout::apart) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::gather([&](int j) { return b.at(l, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there
         for (int r = 0; r < Row::registers; ++r) {
@@ -53,7 +54,7 @@ template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegist
 
 // The kernel for `inner` products in a sum and `most` columns, where 8 stands for 5 to 8: `extent` says how many. From order 3 on, the sums
 // of squares start with the first product.
-template <class T, template <class> class Array, Layout layout, int inner, int most, bool square>
+template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping others = square && inner > 2 ? startingWithFirst : inTurn;
@@ -70,7 +71,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
             const auto term = [&](int l) { return load(from.at(0, l)) * rowsOfB[l]; };
             const bool inSteps = !square && inner >= lanes && i < stepped;
             const auto row = inSteps ? sumOfKnown<T, Stepping{lanes, lanes}, inner>(term) : sumOfKnown<T, others, inner>(term);
-            if constexpr (layout == Layout::apart) row.scatter([&](int j) { return to.at(0, j); });
+            if constexpr (layout == FactorLayout::apart) row.scatter([&](int j) { return to.at(0, j); });
             else row.store(to.base, columns);
         }
     }
@@ -138,9 +139,9 @@ using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, con
 template <class T, template <class> class Array>
 constexpr auto squareKernels = tableOf<3>([](auto l) {
     return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
-        constexpr Layout layout{l()};
+        constexpr FactorLayout layout{l()};
         constexpr int order = i() + 2;
-        constexpr bool fillsRegisters = sizeof(T) == 4 && layout != Layout::apart;
+        constexpr bool fillsRegisters = sizeof(T) == 4 && layout != FactorLayout::apart;
         if constexpr (fillsRegisters && order == 2) return multiplyOrder2<Array>;
         else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<Array>;
         else return multiplyMembers<T, Array, layout, order, order, true>;
@@ -153,7 +154,7 @@ constexpr auto kernels = tableOf<2>([](auto l) {
     return tableOf<mostTerms>([=](auto i) {
         return tableOf<mostColumns<T>>([=](auto j) -> ProductKernel<T, Array>* {
             constexpr int columns = j() + 1, most = sizeof(T) == 4 && columns > 4 ? 8 : columns;
-            return multiplyMembers<T, Array, Layout{l()}, i() + 1, most, false>;
+            return multiplyMembers<T, Array, FactorLayout{l()}, i() + 1, most, false>;
         });
     });
 });

@@ -64,7 +64,8 @@ void multiplyRows(Vector<T, fullLanes<T>> (&product)[terms], const RowAt& rowAt,
 
 // The columns of a single matrix: for each register, the elements of the rows that its results belong to. Not inlined, so that not every
 // kernel holds the code; by value, so that GCC knows that no result overwrites them.
-template <class T> using Columns = std::array<Vector<T, fullLanes<T>>, 36>;
+constexpr int mostInColumns = 36;  // registers
+template <class T> using Columns = std::array<Vector<T, fullLanes<T>>, mostInColumns>;
 template <class T, class M> [[gnu::noinline]] Columns<T> columnsOf(const M& matrix, const int* rows, int registers, int terms) {
     Columns<T> columns;
     for (int r = 0; r < registers; ++r, rows += fullLanes<T>)
@@ -79,6 +80,7 @@ template <class T, Block block> struct Factors {
     static constexpr bool alongRows = block.matrices && !block.transposed && terms >= lanes;
     // Whether elements of vectors are picked from whole registers. One double is as quick to read into all lanes.
     static constexpr bool picks = block.vectors && !block.apart && (block.members > 1 || (lanes == 4 && terms >= lanes));
+    static_assert(block.matrices || registers * terms <= mostInColumns);
     using Value = Vector<T, lanes>;
     Columns<T> columns;   // of a single matrix
     Value vector[terms];  // of a single vector, or of a single member: each element in all lanes

@@ -10,7 +10,7 @@ namespace vmkm::product {
 
 constexpr int fewestMembers = 8;  // for which it pays to read first what they share
 
-// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 30 KB.
+// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 30 KB. Up to 7 wide.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3}, {3, 6}};
 
 template <CallAdditions additions, VectorCall call, class Source, class Result> class VectorProducts {
@@ -23,7 +23,7 @@ template <CallAdditions additions, VectorCall call, class Source, class Result> 
 public:
     static void multiply(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
         if constexpr (call.matrices && !call.vectors && !call.transposed && !call.apart && isStandard<Source>)
-            if (const int members = membersOfTall(a, x, b, d, count, terms, results)) {
+            if (const int members = call.hasAdded ? 0 : membersOfTall(a, x, b, d, count, terms, results)) {
                 multiplyTall(a, x, b, d, terms, members * results);
                 if (members < count) multiply(a.from(members), x, b, d.from(members), count - members, terms, results);
                 return;

@@ -51,6 +51,7 @@ void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to
 template <AnyAdditions additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
 [[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                      int results) {
+    static_assert(!hasAdded || additions == AnyAdditions::inTurn);  // the last ones add no b
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
     for (int k = 0; k < count; ++k) {
