@@ -10,16 +10,16 @@
 namespace vmkm {
 
 // Fewer elements than a register has lanes, in its first ones. Exactly n are read or written.
-template <int n, class T> Vector<T, fullLanes<T>> loadFew(const T* p) {
+template <int n, class T> Lanes<T, fullLanes<T>> loadFew(const T* p) {
     if constexpr (n == 1) {
-        return Vector<T, fullLanes<T>>{loadWhole<T>(p)};
+        return Lanes<T, fullLanes<T>>{loadWhole<T>(p)};
     } else {
         const __m128 two = _mm_castpd_ps(_mm_set_sd(loadWhole<double>(p)));
         if constexpr (n == 2) return two;
         else return _mm_movelh_ps(two, _mm_set_ss(loadWhole<float>(p + 2)));
     }
 }
-template <int n, class T> void storeFew(T* p, const Vector<T, fullLanes<T>>& few) {
+template <int n, class T> void storeFew(T* p, const Lanes<T, fullLanes<T>>& few) {
     if constexpr (n == 1) {
         store(p, T{few[0]});
     } else {
@@ -33,7 +33,7 @@ template <int n, class T> void storeFew(T* p, const Vector<T, fullLanes<T>>& few
 // registers.
 template <class T, int n> struct InRegisters {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
-    using Register = Vector<T, lanes>;
+    using Register = Lanes<T, lanes>;
     Register part[registers];
 
     // The element in lane 0 of register r.

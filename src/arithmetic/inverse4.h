@@ -10,11 +10,11 @@ namespace vmkm {
 
 // A 4x4 matrix whose rows lie side by side in pairs: lane l of even[j] is element (2 * l, j), lane l of odd[j] is element (2 * l + 1, j).
 struct RowPairs {
-    Vector<double, 2> even[4], odd[4];
+    Lanes<double, 2> even[4], odd[4];
 };
-inline RowPairs inPairs(const Vector<float, 4> (&row)[4]) {
+inline RowPairs inPairs(const Lanes<float, 4> (&row)[4]) {
     RowPairs m;
-    const auto pair = [](__m128 a, __m128 b, Vector<double, 2>(&elements)[4]) {
+    const auto pair = [](__m128 a, __m128 b, Lanes<double, 2>(&elements)[4]) {
         const __m128 first = _mm_unpacklo_ps(a, b), last = _mm_unpackhi_ps(a, b);
         elements[0] = _mm_cvtps_pd(first);
         elements[1] = _mm_cvtps_pd(_mm_movehl_ps(first, first));
@@ -28,7 +28,7 @@ inline RowPairs inPairs(const Vector<float, 4> (&row)[4]) {
 
 // The determinant, and the minors that make it and the inverse.
 class Determinant4 {
-    using Two = Vector<double, 2>;
+    using Two = Lanes<double, 2>;
 
     RowPairs matrix;
     // The minors of rows 2 and 3 beside those of rows 0 and 1. Their products are exact if the elements were in single precision: so
@@ -68,7 +68,7 @@ public:
 
     // The inverse of a matrix in single precision, rounded once. Nothing is judged here: a singular matrix has a determinant that is 0, or
     // next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
-    void storeInverse(Vector<float, 4> (&row)[4]) const {
+    void storeInverse(Lanes<float, 4> (&row)[4]) const {
         const RowPairs columns = cofactors();
         const double reciprocal = 1 / value;
         for (int i = 0; i < 4; ++i)

@@ -12,7 +12,8 @@ namespace vmkm {
 
 // One number, or the same number of several members.
 template <class T, int lanes>
-using RealOf = std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > fullLanes<T>), Several<T>, Vector<T, lanes>>>;
+using RealOf =
+    std::conditional_t<lanes == 1, T, std::conditional_t<(lanes > fullLanes<T>), Twice<Lanes<T, fullLanes<T>>>, Lanes<T, lanes>>>;
 
 // ---- Whole registers ----
 
@@ -28,21 +29,21 @@ template <class T, class Value> void storeWhole(T* first, const Value& value) {
 }
 
 // Two elements from a on and two from b on.
-inline Vector<float, 4> twoAndTwo(const float* a, const float* b) {
-    return __builtin_shufflevector(loadWhole<Vector<float, 2>>(a), loadWhole<Vector<float, 2>>(b), 0, 1, 2, 3);
+inline Lanes<float, 4> twoAndTwo(const float* a, const float* b) {
+    return __builtin_shufflevector(loadWhole<Lanes<float, 2>>(a), loadWhole<Lanes<float, 2>>(b), 0, 1, 2, 3);
 }
 
 // As many registers as they have lanes: lanes and registers exchanged.
-inline void transpose(Vector<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
-inline void transpose(Vector<double, 2>* v) {
-    const Vector<double, 2> first = __builtin_shufflevector(v[0], v[1], 0, 2);  // which GCC can join with reading them
+inline void transpose(Lanes<float, 4>* v) { _MM_TRANSPOSE4_PS(v[0], v[1], v[2], v[3]); }
+inline void transpose(Lanes<double, 2>* v) {
+    const Lanes<double, 2> first = __builtin_shufflevector(v[0], v[1], 0, 2);  // which GCC can join with reading them
     v[1] = __builtin_shufflevector(v[0], v[1], 1, 3);
     v[0] = first;
 }
 
 // As integers, the lanes are shuffled into another register: no copy is needed to keep them.
-template <int... lane> Vector<float, 4> pick(Vector<float, 4> v) {
-    return Vector<float, 4>(__builtin_shuffle(Vector<int, 4>(v), Vector<int, 4>{lane...}));
+template <int... lane> Lanes<float, 4> pick(Lanes<float, 4> v) {
+    return Lanes<float, 4>(__builtin_shuffle(Lanes<int, 4>(v), Lanes<int, 4>{lane...}));
 }
 
 // An element for each lane: that of lane l is at `at(l)`.
@@ -76,7 +77,7 @@ template <int size, int lanes, class T, class At> void loadBlock(RealOf<T, lanes
         for (int l = 0; l < lanes; ++l) block[l] = loadWhole<RealOf<T, lanes>>(at(l));
         transpose(block);
     } else {
-        const Vector<T, lanes> low = twoAndTwo(at(0), at(1)), high = twoAndTwo(at(2), at(3));
+        const Lanes<T, lanes> low = twoAndTwo(at(0), at(1)), high = twoAndTwo(at(2), at(3));
         block[0] = __builtin_shufflevector(low, high, 0, 2, 4, 6);
         block[1] = __builtin_shufflevector(low, high, 1, 3, 5, 7);
     }
@@ -115,7 +116,7 @@ template <int n, Elements elements, class Real, class Place> void loadFrom(Real*
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     if constexpr (lanes > fullLanes<T>) {  // two registers
-        Vector<T, lanes / 2> first[n], second[n];
+        Lanes<T, lanes / 2> first[n], second[n];
         loadFrom<n, elements>(first, place);
         loadFrom<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
         for (int j = 0; j < n; ++j) values[j] = {first[j], second[j]};
@@ -139,14 +140,14 @@ template <int n, Elements elements, class Real, class Place> void storeTo(const 
 template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
     const auto from = [=](int e) {
-        auto whole = loadWhole<Vector<T, fullLanes<T>>>(rows + e);
+        auto whole = loadWhole<Lanes<T, fullLanes<T>>>(rows + e);
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again
         return whole;
     };
     if constexpr (width == 1) return from(0);
     else if constexpr (sizeof(T) == 8)
-        return __builtin_shuffle(from(j & -2), from((j + width) & -2), Vector<long, 2>{j % 2, 2 + (j + width) % 2});
-    else if constexpr (width == 2) return __builtin_shuffle(from(0), from(4), Vector<int, 4>{j, j + 2, j + 4, j + 6});
+        return __builtin_shuffle(from(j & -2), from((j + width) & -2), Lanes<long, 2>{j % 2, 2 + (j + width) % 2});
+    else if constexpr (width == 2) return __builtin_shuffle(from(0), from(4), Lanes<int, 4>{j, j + 2, j + 4, j + 6});
     else return __builtin_shufflevector(from(j), from(j + 6), 0, 3, 4, 7);
 }
 

@@ -114,7 +114,7 @@ template <class X, Side... sides> struct EigenValues {
         if (const auto failure = Places::failure(given, vectors...)) return failure;
 
         constexpr bool withVectors = sizeof...(sides) > 0;
-        const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.objects;
+        const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.members;
         const std::size_t bytes = elementsFor(n, withVectors) * sizeof(T);
         const auto kernel = [n](int32_t members, void* memory, const auto&... views) {
             return solveMembers<T, sides...>(n, members, memory, views...);

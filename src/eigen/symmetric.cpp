@@ -137,7 +137,7 @@ template <class X, class... Vectors> struct EigenValues {
             return solveMembers<T>(n, members, static_cast<T*>(memory), views...);
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
-        const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.objects;
+        const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
         return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel,
                              src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
     }

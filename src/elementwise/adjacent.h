@@ -64,20 +64,20 @@ template <int length, class T> auto inGroups(const Single<Matrix<const T>>& sing
 }
 
 // A number for each row of a group.
-template <int length, class T> struct RepeatedNumbers { Vector<T, fullLanes<T>> numbers; };
+template <int length, class T> struct RepeatedNumbers { Lanes<T, fullLanes<T>> numbers; };
 template <int length, class T> struct NumbersInGroups {
     const T* first;
 
-    auto member(std::ptrdiff_t k) const { return RepeatedNumbers<length, T>{loadWhole<Vector<T, fullLanes<T>>>(first + k * fullLanes<T>)}; }
+    auto member(std::ptrdiff_t k) const { return RepeatedNumbers<length, T>{loadWhole<Lanes<T, fullLanes<T>>>(first + k * fullLanes<T>)}; }
 };
 template <int length, class T> auto inGroups(const Numbers<StandardView<const T>>& numbers) {
     return NumbersInGroups<length, T>{numbers.view.base};
 }
 template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<length, T>& row, int, std::ptrdiff_t j) {
-    using Bits = Vector<std::conditional_t<lanes == 2, long, int>, lanes>;  // shuffled into another register, without a copy
+    using Bits = Lanes<std::conditional_t<lanes == 2, long, int>, lanes>;  // shuffled into another register, without a copy
     Bits number;
     for (int lane = 0; lane < lanes; ++lane) number[lane] = (j + lane) / length;
-    return Vector<T, lanes>(__builtin_shuffle(Bits(row.numbers), number));
+    return Lanes<T, lanes>(__builtin_shuffle(Bits(row.numbers), number));
 }
 
 template <int length, class Extent, class Op, class T, class... Sources>

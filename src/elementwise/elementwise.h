@@ -38,9 +38,9 @@ public:
         if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
 
         if constexpr (arrays)
-            if (many.objects > 1) {
+            if (many.members > 1) {
                 const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-                return inSlices(many, work<T, D>(shape, many.objects, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
+                return inSlices(many, work<T, D>(shape, many.members, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
                                 source<Codes>(src, shape)...);
             }
         // One member, of an array too, goes its way without slices, which would take up to half of its time.

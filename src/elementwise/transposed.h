@@ -83,7 +83,7 @@ template <class T> using Square = InRegisters<T, fullLanes<T> * fullLanes<T>>;
 template <class T> auto storedSquare(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
     const std::ptrdiff_t line = std::max(matrix.rowStride, matrix.elemStride);
     Square<T> square;
-    for (int r = 0; r < fullLanes<T>; ++r) square.part[r] = loadWhole<Vector<T, fullLanes<T>>>(shifted(matrix.at(i, j), r * line));
+    for (int r = 0; r < fullLanes<T>; ++r) square.part[r] = loadWhole<Lanes<T, fullLanes<T>>>(shifted(matrix.at(i, j), r * line));
     return square;
 }
 template <class T> T storedSquare(const Number<T>& number, std::ptrdiff_t, std::ptrdiff_t) { return number.value; }

@@ -35,7 +35,7 @@ vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport vie
 
 // The way back, in double precision: far from the origin, the matrices of a scene cancel most of their digits.
 class WayBack {
-    using Two = Vector<double, 2>;
+    using Two = Lanes<double, 2>;
     Two back[4][2];  // rows from the screen, by halves; a multiple, which the division of a point takes away
     bool exists;
 

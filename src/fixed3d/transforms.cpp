@@ -50,10 +50,10 @@ template <class Sum, Elements elements>
     return failed ? vmkmErrZeroDivisor : vmkmOk;
 }
 
-vmkmStatusCode transformColumns(Standard::Matrix<const float> src1, Standard::VectorArray<const float> src2,
+vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standard::VectorArray<const float> src2,
                                 Standard::VectorArray<float> dst, Count count) {
     using enum Check;
-    if (const auto failure = Checks<nulls, counts, strides>::failure({true, count.objects}, src1, src2, dst)) return failure;
+    if (const auto failure = Checks<nulls, counts, strides>::failure({true, count.members}, src1, src2, dst)) return failure;
 
     Matrix4 columns;
     for (int i = 0; i < 4; ++i)
@@ -63,7 +63,7 @@ vmkmStatusCode transformColumns(Standard::Matrix<const float> src1, Standard::Ve
     if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
     if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
     const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
-    const Work work{count.objects, {mostOnOneThread}, count.objects};
+    const Work work{count.members, {mostOnOneThread}, count.members};
     return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 

@@ -34,7 +34,7 @@ template <int n, class Number = float> struct Vec {
     }
 };
 
-using Four = Vector<float, 4>;
+using Four = Lanes<float, 4>;
 struct Matrix4 {
     Four row[4];
 

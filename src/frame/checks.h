@@ -24,7 +24,7 @@ struct Sizes {
     bool fit;       // the operands' shapes, to each other
 
     Sizes(bool allPositive, int32_t members, bool shapesFit = true) : positive(allPositive), count(members), fit(shapesFit) {}
-    template <class Many> Sizes(Shape shape, Many many) : Sizes(shape.positive(), many.objects) {}
+    template <class Many> Sizes(Shape shape, Many many) : Sizes(shape.positive(), many.members) {}
 };
 
 namespace checks {

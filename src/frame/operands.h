@@ -26,10 +26,10 @@ struct SquareShape {
     operator Shape() const { return {order, order}; }
 };
 struct Count {
-    int32_t objects;
+    int32_t members;
 };
 struct Once {  // a function of single matrices takes no count
-    static constexpr int32_t objects = 1;
+    static constexpr int32_t members = 1;
 };
 
 template <class T> struct Scalar {
@@ -52,7 +52,7 @@ struct Standard {
         int32_t objStride, rowStride, elemStride;
         StandardView<T> view(Shape) const { return {base, objStride, rowStride, elemStride}; }
     };
-    template <class T> struct Matrix {
+    template <class T> struct SingleMatrix {
         T* base;
         int32_t rowStride, elemStride;
         StandardView<T> view(Shape) const { return {base, 0, rowStride, elemStride}; }
@@ -62,7 +62,7 @@ struct Standard {
         int32_t objStride, elemStride;
         StandardView<T> view(Shape) const { return {base, objStride, 0, elemStride}; }
     };
-    template <class T> struct Vector {
+    template <class T> struct SingleVector {
         T* base;
         int32_t elemStride;
         StandardView<T> view(Shape) const { return {base, 0, 0, elemStride}; }
@@ -100,13 +100,13 @@ struct PerElement : Standard {
         int32_t offset, objStride;
         PerElementView<T> view(Shape stored) const { return {table, offset, objStride, stored.width, 1}; }
     };
-    template <class T> struct Matrix {
+    template <class T> struct SingleMatrix {
         T* const* table;
         int32_t offset;
         PerElementView<T> view(Shape stored) const { return {table, offset, 0, stored.width, 1}; }
     };
     template <class T> using VectorArray = MatrixArray<T>;
-    template <class T> using Vector = Matrix<T>;
+    template <class T> using SingleVector = SingleMatrix<T>;
 };
 
 // The operand codes of the exported names, vmkmAdd_mam: what kind of operand each source is, whatever its description.
@@ -114,9 +114,9 @@ template <bool isArray, bool isTransposed, template <class, class> class Operand
     static constexpr bool array = isArray, transposed = isTransposed;
     template <class Description, class T> using Operand = OperandOf<Description, T>;
 };
-template <class Description, class T> using MatrixOf = typename Description::template Matrix<T>;
+template <class Description, class T> using MatrixOf = typename Description::template SingleMatrix<T>;
 template <class Description, class T> using MatricesOf = typename Description::template MatrixArray<T>;
-template <class Description, class T> using VectorOf = typename Description::template Vector<T>;
+template <class Description, class T> using VectorOf = typename Description::template SingleVector<T>;
 template <class Description, class T> using VectorsOf = typename Description::template VectorArray<T>;
 template <class, class T> using ConstantOf = Scalar<std::remove_const_t<T>>;
 template <class Description, class T> using ConstantsOf = typename Description::template ScalarArray<T>;

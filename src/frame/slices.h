@@ -57,8 +57,8 @@ vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scra
     if constexpr (std::is_same_v<Many, Once>) {
         return callKernel(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
     } else {
-        if (!work.isLarge(adjacent)) return runSlice(kernel, many.objects, scratch.callers, views...);
-        return spread(many.objects, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t members, void* memory) {
+        if (!work.isLarge(adjacent)) return runSlice(kernel, many.members, scratch.callers, views...);
+        return spread(many.members, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t members, void* memory) {
             return runSlice(kernel, members, memory, views.from(first)...);
         });
     }

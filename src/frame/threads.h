@@ -16,15 +16,15 @@ struct Scratch {
 // number of threads. Where members never depend on each other, each may have a thread.
 constexpr int32_t wholeGroups = 4, independent = 1;
 
-// Calls `slice(first, objects, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.
+// Calls `slice(first, members, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.
 // Slices start at multiples of `group` members. `nanoseconds` is about what one thread would take for everything. All slices are completed
 // when one fails; the result is the status of the failed one that comes first in the array.
-using Slice = vmkmStatusCode(const void* context, int32_t first, int32_t objects, void* scratch);
+using Slice = vmkmStatusCode(const void* context, int32_t first, int32_t members, void* scratch);
 vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context);
 
 template <class Of> vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, const Of& slice) {
-    const auto call = [](const void* context, int32_t first, int32_t objects, void* memory) {
-        return (*static_cast<const Of*>(context))(first, objects, memory);
+    const auto call = [](const void* context, int32_t first, int32_t members, void* memory) {
+        return (*static_cast<const Of*>(context))(first, members, memory);
     };
     return spread(count, group, nanoseconds, scratch, call, &slice);
 }

@@ -20,7 +20,7 @@ vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename 
                     std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
     const Shape shape = size;
     if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
-    copyMatrices(src.view(shape), dst.view(shape), shape, count.objects);
+    copyMatrices(src.view(shape), dst.view(shape), shape, count.members);
     return vmkmOk;
 }
 

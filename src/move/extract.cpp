@@ -26,10 +26,10 @@ template <class X> struct Extract {
         const auto to = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)  // columns of adjacent elements become rows
             if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
-                transposeMatrices(from.transposed(), to, shape.transposed(), count.objects);
+                transposeMatrices(from.transposed(), to, shape.transposed(), count.members);
                 return vmkmOk;
             }
-        copyMatrices(from, to, shape, count.objects);
+        copyMatrices(from, to, shape, count.members);
         return vmkmOk;
     }
 };

@@ -55,16 +55,16 @@ struct LoadIdentity {
         if (const auto status = ChecksOf<T, D>::failure({shape, count}, dst)) return status;
         if constexpr (std::is_same_v<D, PerElement>) {
             const auto ofWidth = [&](auto width) {
-                if (shape.height == width) loadRows<Elements::perElement>(dst, width, width, count.objects);
-                else loadRows<Elements::perElement>(dst, width, shape.height, count.objects);
+                if (shape.height == width) loadRows<Elements::perElement>(dst, width, width, count.members);
+                else loadRows<Elements::perElement>(dst, width, shape.height, count.members);
             };
             if (withConstant<1, small>(shape.width, ofWidth)) return vmkmOk;
         } else if (shape.width <= small && shape.height <= small) {
             const Dense<const T> unit{units<T>.ofWidth[shape.width]};
-            copyMatrices(same<m>(unit.view(shape)), dst.view(shape), shape, count.objects);
+            copyMatrices(same<m>(unit.view(shape)), dst.view(shape), shape, count.members);
             return vmkmOk;
         }
-        const auto load = [&]<Elements elements>() { loadRows<elements>(dst, shape.width, shape.height, count.objects); };
+        const auto load = [&]<Elements elements>() { loadRows<elements>(dst, shape.width, shape.height, count.members); };
         withElements<T>(load, dst.view(shape));
         return vmkmOk;
     }

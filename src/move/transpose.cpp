@@ -34,7 +34,7 @@ template <int width, int height, class Source, class Target>
 template <class T> auto streamingTo(const Matrix<T>& matrix) {
     return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
         for (int r = 0; r < fullLanes<T>; ++r) {
-            const auto halves = reinterpret_cast<Vector<long long, 2>>(square[r]);  // whole registers would have to be aligned
+            const auto halves = reinterpret_cast<Lanes<long long, 2>>(square[r]);  // whole registers would have to be aligned
             auto* const to = reinterpret_cast<long long*>(matrix.at(i + r, 0) + j);
             _mm_stream_si64(to, halves[0]);
             _mm_stream_si64(to + 1, halves[1]);
@@ -105,11 +105,11 @@ template <class X> struct Transpose {
         const auto to = dst.view(shape.transposed());
         if constexpr (!std::is_same_v<D, PerElement>)
             if (areAdjacent<T>(from, to)) {
-                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.objects);
-                else transposeMatrices(from, to, shape, count.objects);
+                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.members);
+                else transposeMatrices(from, to, shape, count.members);
                 return vmkmOk;
             }
-        copyMatrices(from.transposed(), to, shape.transposed(), count.objects);
+        copyMatrices(from.transposed(), to, shape.transposed(), count.members);
         return vmkmOk;
     }
 };

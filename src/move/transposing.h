@@ -17,7 +17,7 @@ template <class T, class At, class Put> void transposeSquares(Shape shape, const
         for (std::ptrdiff_t column = 0; column < shape.width; column += side)
             for (std::ptrdiff_t row = top; row < std::min<std::ptrdiff_t>(top + strip, shape.height); row += side) {
                 const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
-                Vector<T, side> square[side];
+                Lanes<T, side> square[side];
                 for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
                 transpose(square);
                 put(j, i, square);
@@ -25,7 +25,7 @@ template <class T, class At, class Put> void transposeSquares(Shape shape, const
 }
 // `at` and `put` for matrices whose rows are adjacent elements.
 template <class T> auto partsOf(const Matrix<const T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j) { return loadWhole<Vector<T, fullLanes<T>>>(matrix.at(i, 0) + j); };
+    return [=](std::ptrdiff_t i, std::ptrdiff_t j) { return loadWhole<Lanes<T, fullLanes<T>>>(matrix.at(i, 0) + j); };
 }
 template <class T> auto storingIn(const Matrix<T>& matrix) {
     return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
@@ -60,7 +60,7 @@ constexpr HeldBy sourcesOf = registersWith<Whole>(std::array{transposedFrom<widt
 // the source hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
 template <int width, int height, class Whole, class Stored> Whole transposed(const Stored& stored) {
     using Register = typename Whole::Register;
-    using Bits = Vector<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // integers are shuffled without a copy
+    using Bits = Lanes<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // integers are shuffled without a copy
     const auto pick = [&]<int... place>() {
         constexpr HeldBy by = sourcesOf<width, height, Whole, place...>;
         constexpr TwoRegisters<Whole::lanes> from{Whole::first(by.a), Whole::first(by.b)};

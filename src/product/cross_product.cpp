@@ -29,8 +29,8 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
                 storeRow<3>(product, groupView<elements>(asArray(results), begin, group), 0);
             });
         };
-        const int64_t vectors = int64_t{count.objects} + (X::array ? count.objects : 1) + (Y::array ? count.objects : 1);
-        return forMembers<T>(count, {vectors, {3000}, count.objects}, {}, kernel, src1.view(length), src2.view(length), dst.view(length));
+        const int64_t vectors = int64_t{count.members} + (X::array ? count.members : 1) + (Y::array ? count.members : 1);
+        return forMembers<T>(count, {vectors, {3000}, count.members}, {}, kernel, src1.view(length), src2.view(length), dst.view(length));
     }
 };
 

@@ -7,7 +7,11 @@ namespace vmkm::product {
 namespace {
 
 // Counted in elements of all operands.
-constexpr WorkLimits limits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
+constexpr WorkLimits limits{.standard32f = {2500, 1440},
+                            .standard64f = {3600, 1440},
+                            .perObject32f = {3600, 1440},
+                            .perObject64f = {3600, 1440},
+                            .perElement32f = {1440}};
 
 // What all functions of a description share. `elements`: of all operands.
 template <class T, class Description, class Many, class A, class B, class D>
@@ -25,7 +29,7 @@ vmkmStatusCode multiply(Many many, const ProductShape& shape, int64_t elements, 
             multiplyApart<T>(shape, count, a, b, d);
         }
     };
-    const int64_t products = int64_t{many.objects} * shape.rows * shape.columns * shape.inner;
+    const int64_t products = int64_t{many.members} * shape.rows * shape.columns * shape.inner;
     const int64_t nanoseconds = products / (shape.adjacent ? 16 : 4);  // so many in each
     const Work work{elements, limits.of<T, Description>(), nanoseconds, wholeGroups, /*countsAll=*/true};
     return inSlices(many, work, shape.adjacent, {}, kernel, a, b, d);
@@ -43,7 +47,7 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
         const Shape shape1 = Code1::transposed ? stored1.transposed() : stored1;
         const Shape shape2 = Code2::transposed ? stored2.transposed() : stored2;
         const int32_t rows = shape1.height, inner = shape1.width, columns = shape2.width;
-        const Sizes given{stored1.positive() && stored2.positive(), many.objects, inner == shape2.height};
+        const Sizes given{stored1.positive() && stored2.positive(), many.members, inner == shape2.height};
         if (const auto failure = UsualChecks::failure(given, src1, src2, dst)) return failure;
 
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
@@ -53,7 +57,7 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
         const bool inTurn = fromFirst || !adjacent || inTurn64f;
         const ProductShape shape{rows, inner, columns, adjacent, {fromFirst, inTurn, Code1::transposed, Code2::transposed}};
 
-        const int64_t count = many.objects, elements1 = stored1.elements(), elements2 = stored2.elements();
+        const int64_t count = many.members, elements1 = stored1.elements(), elements2 = stored2.elements();
         const int64_t elements = (Code1::array ? count : 1) * elements1 + (Code2::array ? count : 1) * elements2 + count * rows * columns;
         const auto a = used<Code1>(src1, stored1);
         const auto b = used<Code2>(src2, stored2);

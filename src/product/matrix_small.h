@@ -80,7 +80,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
 // ---- Squares of floats that fill registers: those of order 2 one, those of order 4 four ----
 
 // Reads a 2x2 matrix, row by row.
-inline Vector<float, 4> load2x2(const Matrix<const float>& m) {
+inline Lanes<float, 4> load2x2(const Matrix<const float>& m) {
     if (m.elemStride == sizeof(float)) return twoAndTwo(m.at(0, 0), m.at(1, 0));
     return pick<0, 2, 1, 3>(twoAndTwo(m.at(0, 0), m.at(0, 1)));
 }
@@ -91,10 +91,10 @@ void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, 
     const auto a = as, b = bs;
     const auto d = asArray(ds);
     const bool manyA = !a.isSingle();
-    Vector<float, 4> ofA = load2x2(a.member(0));
+    Lanes<float, 4> ofA = load2x2(a.member(0));
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         if (manyA) ofA = load2x2(a.member(k));
-        const Vector<float, 4> ofB = load2x2(b.member(k));
+        const Lanes<float, 4> ofB = load2x2(b.member(k));
         const auto product = 0 + pick<0, 0, 2, 2>(ofA) * pick<0, 1, 0, 1>(ofB) + pick<1, 1, 3, 3>(ofA) * pick<2, 3, 2, 3>(ofB);
         const auto to = d.member(k);
         _mm_storel_pi(reinterpret_cast<__m64*>(to.at(0, 0)), product);
@@ -103,12 +103,12 @@ void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, 
 }
 
 // Reads the rows of a 4x4 matrix; or its columns, where it is used transposed. Returns whether it is.
-inline bool load4x4(Vector<float, 4>* lines, const Matrix<const float>& m) {
+inline bool load4x4(Lanes<float, 4>* lines, const Matrix<const float>& m) {
     const bool transposed = m.elemStride != sizeof(float);
-    for (int i = 0; i < 4; ++i) lines[i] = loadWhole<Vector<float, 4>>(transposed ? m.at(0, i) : m.at(i, 0));
+    for (int i = 0; i < 4; ++i) lines[i] = loadWhole<Lanes<float, 4>>(transposed ? m.at(0, i) : m.at(i, 0));
     return transposed;
 }
-template <bool transposedA> void multiplyLines(const Vector<float, 4>* a, const Vector<float, 4>* rowsOfB, const Matrix<float>& d) {
+template <bool transposedA> void multiplyLines(const Lanes<float, 4>* a, const Lanes<float, 4>* rowsOfB, const Matrix<float>& d) {
     forEachConstant<4>([&](auto i) {
         const auto term = [&](auto l) { return (transposedA ? pick<i, i, i, i>(a[l]) : pick<l, l, l, l>(a[i])) * rowsOfB[l]; };
         storeWhole(d.at(i, 0), term(Constant<0>{}) + term(Constant<1>{}) + term(Constant<2>{}) + term(Constant<3>{}));
@@ -116,7 +116,7 @@ template <bool transposedA> void multiplyLines(const Vector<float, 4>* a, const 
 }
 // Both factors are read before anything is written.
 inline void multiply4x4(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
-    Vector<float, 4> linesOfA[4], rowsOfB[4];
+    Lanes<float, 4> linesOfA[4], rowsOfB[4];
     if (load4x4(rowsOfB, b)) transpose(rowsOfB);
     if (load4x4(linesOfA, a)) multiplyLines<true>(linesOfA, rowsOfB, d);
     else multiplyLines<false>(linesOfA, rowsOfB, d);

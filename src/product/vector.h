@@ -11,8 +11,17 @@ struct none {
     template <class, class> using Operand = none;
 };
 
-inline constexpr WorkLimits vectorLimits{{2500, 1440}, {3600, 1440}, {3600, 1440}, {3600, 1440}, {1440}};
-inline constexpr WorkLimits gaxpyLimits{{7000, 5000}, {5000}, {7000, 500}, {6000, 5000}, {4500}, {7000}};
+inline constexpr WorkLimits vectorLimits{.standard32f = {2500, 1440},
+                                         .standard64f = {3600, 1440},
+                                         .perObject32f = {3600, 1440},
+                                         .perObject64f = {3600, 1440},
+                                         .perElement32f = {1440}};
+inline constexpr WorkLimits gaxpyLimits{.standard32f = {7000, 5000},
+                                        .standard64f = {5000},
+                                        .perObject32f = {7000, 500},
+                                        .perObject64f = {6000, 5000},
+                                        .perElement32f = {4500},
+                                        .perElement64f = {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
 template <const VectorAdditions& additions, class A, class X, class B = none> struct MatrixVector {
@@ -32,28 +41,28 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
             positive = positive && src3Length.length > 0;
             fit = fit && src3Length.length == results;
         }
-        if (const auto failure = UsualChecks::failure({positive, many.objects, fit}, src1, src2, src3, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({positive, many.members, fit}, src1, src2, src3, dst)) return failure;
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
         const auto d = dst.view(Length{results});
         Layout layout = !isPerElement<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.objects >= additions.alignedCount)
+            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.members >= additions.alignedCount)
                 layout = Layout::aligned;
 
         const bool isAdjacent = layout != Layout::apart;
-        const int64_t count = many.objects, products = count * stored.elements();
+        const int64_t count = many.members, products = count * stored.elements();
         const auto elements = [count](bool isArray, int64_t ofOne) { return isArray ? count * ofOne : ofOne; };
         const int64_t ofAddedOrMatrix = hasAdded ? elements(B::array, results) : elements(A::array, stored.elements());
         const Work work{elements(X::array, terms) + elements(array, results) + ofAddedOrMatrix,
                         (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (isAdjacent ? 16 : 4),
                         wholeGroups,
                         /*countsAll=*/!hasAdded};
-        const auto run = [layout, terms = terms, results = results](int32_t objects, void*, const auto&... views) {
+        const auto run = [layout, terms = terms, results = results](int32_t members, void*, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
-                multiply<T, Description>(layout, perObjectView(views)..., objects, terms, results);
-            else multiply<T, Description>(layout, views..., objects, terms, results);
+                multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
+            else multiply<T, Description>(layout, views..., members, terms, results);
         };
         if constexpr (hasAdded) return inSlices(many, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
         else return inSlices(many, work, isAdjacent, {}, run, a, x, x, d);  // x stands for the b that is not there

@@ -33,7 +33,7 @@ template <class T, Block block> constexpr int newResultIn(int r, int lane) {
 // A register with the elements `at` these places of n that begin at p. Single loads are the last resort.
 template <auto at, int n, class T> auto elementsAt(const T* p) {
     constexpr int lanes = fullLanes<T>, first = std::ranges::min(at), last = std::ranges::max(at);
-    using Value = Vector<T, lanes>;
+    using Value = Lanes<T, lanes>;
     constexpr bool inOne = last - first < lanes;
     constexpr TwoRegisters<lanes> nearest{std::min(first, n - lanes), std::max(last + 1 - lanes, 0)};
     constexpr TwoRegisters<lanes> shared{first / lanes * lanes, last / lanes * lanes};  // other places need them, too
@@ -49,7 +49,7 @@ template <auto at, int n, class T> auto elementsAt(const T* p) {
 
 // The products of rows and their vectors, each row in a lane. They are multiplied as they lie; then rows and lanes are exchanged.
 template <class T, int terms, class RowAt, class VectorAt>
-void multiplyRows(Vector<T, fullLanes<T>> (&product)[terms], const RowAt& rowAt, const VectorAt& vectorAt) {
+void multiplyRows(Lanes<T, fullLanes<T>> (&product)[terms], const RowAt& rowAt, const VectorAt& vectorAt) {
     using Row = InRegisters<T, terms>;
     typename Row::Register block[Row::registers][Row::lanes];
     for (int l = 0; l < Row::lanes; ++l) {
@@ -65,7 +65,7 @@ void multiplyRows(Vector<T, fullLanes<T>> (&product)[terms], const RowAt& rowAt,
 // The columns of a single matrix: for each register, the elements of the rows that its results belong to. Not inlined, so that not every
 // kernel holds the code; by value, so that GCC knows that no result overwrites them.
 constexpr int mostInColumns = 36;  // registers
-template <class T> using Columns = std::array<Vector<T, fullLanes<T>>, mostInColumns>;
+template <class T> using Columns = std::array<Lanes<T, fullLanes<T>>, mostInColumns>;
 template <class T, class M> [[gnu::noinline]] Columns<T> columnsOf(const M& matrix, const int* rows, int registers, int terms) {
     Columns<T> columns;
     for (int r = 0; r < registers; ++r, rows += fullLanes<T>)
@@ -81,7 +81,7 @@ template <class T, Block block> struct Factors {
     // Whether elements of vectors are picked from whole registers. One double is as quick to read into all lanes.
     static constexpr bool picks = block.vectors && !block.apart && (block.members > 1 || (lanes == 4 && terms >= lanes));
     static_assert(block.matrices || registers * terms <= mostInColumns);
-    using Value = Vector<T, lanes>;
+    using Value = Lanes<T, lanes>;
     Columns<T> columns;   // of a single matrix
     Value vector[terms];  // of a single vector, or of a single member: each element in all lanes
 

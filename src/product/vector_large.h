@@ -11,9 +11,9 @@ enum class Adjacent { none, rows, columns };
 
 // The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.
 template <class T, Stepping by, int rows>
-Vector<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
+Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
     constexpr int lanes = fullLanes<T>;
-    using Value = Vector<T, lanes>;
+    using Value = Lanes<T, lanes>;
     Value partial[by.partials / lanes][lanes] = {};  // of each row: by.partials partial sums
     int j = 0;
     for (; j + by.step <= terms; j += by.step)

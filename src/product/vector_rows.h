@@ -53,12 +53,12 @@ int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const
 }
 
 // Elements i to i + n - 1 of the vectors of as many members as a register has lanes, from member k on.
-template <int n, bool apart, class T, class View> void loadOfMembers(Vector<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
+template <int n, bool apart, class T, class View> void loadOfMembers(Lanes<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
     if constexpr (apart) load<n, fullLanes<T>, T>(elements, [&](int l, int j) { return vectors.member(k + l).at(0, i + j); });
     else loadAdjacent<n, fullLanes<T>, T>(elements, [&](int l) { return vectors.member(k + l).at(0, i); });
 }
 template <int n, bool apart, class T, class View>
-void storeOfMembers(const Vector<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
+void storeOfMembers(const Lanes<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
     if constexpr (apart) store<n, fullLanes<T>, T>(elements, [&](int l, int j) { return vectors.member(k + l).at(0, i + j); });
     else storeAdjacent<n, fullLanes<T>, T>(elements, [&](int l) { return vectors.member(k + l).at(0, i); });
 }
@@ -69,7 +69,7 @@ template <RowAdditions additions, int terms, int known, bool hasAdded, bool apar
 int multiplySideBySide(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>, atOnce = known ? known : 1;
-    using Value = Vector<T, lanes>;
+    using Value = Lanes<T, lanes>;
     const Source x = xs, b = bs;  // copies, which no result can overwrite
     const Result d = asArray(ds);
     const auto matrix = as.member(0);

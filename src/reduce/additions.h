@@ -55,7 +55,7 @@ auto addInSteps(typename Members::Real total, const Members& terms, std::ptrdiff
         constexpr int lanes = Members::lanes, blocks = by.partials / lanes;
         const std::ptrdiff_t rest = end - (end - begin) % by.step;
         if (begin < rest) {
-            Block partials[blocks] = {Block::ofLanes(typename Block::Lanes{total})};
+            Block partials[blocks] = {Block::ofLanes(typename Block::InLanes{total})};
             for (; begin < rest; begin += by.step)
                 for (int b = 0; b < by.step / lanes; ++b) partials[b % blocks] = partials[b % blocks] + terms.block(i, begin + b * lanes);
             total = sum<additionsOfPartials<float, lanes>()>(sumInPairs<blocks>(partials).lanes());

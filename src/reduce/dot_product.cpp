@@ -12,7 +12,7 @@ template <class T> struct Product {
     template <class Value> friend Value loadWhole(Product place) {
         return vmkm::loadWhole<Value>(place.x) * vmkm::loadWhole<Value>(place.y);
     }
-    friend Vector<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
+    friend Lanes<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
 };
 
 // The products of pairs. `sameY` says that all members have one second vector.
@@ -67,7 +67,12 @@ constexpr ShortAdditions additionsOfAligned(bool inGroup) {
     return {inGroup ? "(0+2)+1" : "(0+1)+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 }
 
-constexpr WorkLimits limits{{5000, 2620}, {3500, 2000}, {2400}, {4200, 3300}, {2400}, {2000}};
+constexpr WorkLimits limits{.standard32f = {5000, 2620},
+                            .standard64f = {3500, 2000},
+                            .perObject32f = {2400},
+                            .perObject64f = {4200, 3300},
+                            .perElement32f = {2400},
+                            .perElement64f = {2000}};
 
 template <class X, class Y> struct DotProduct {
     template <class T, class D>
@@ -83,7 +88,7 @@ template <class X, class Y> struct DotProduct {
                     return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, objects, length.length, products);
             reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, objects, length.length, products);
         };
-        const int64_t vectors = int64_t{count.objects} + (Y::array ? count.objects : 1);
+        const int64_t vectors = int64_t{count.members} + (Y::array ? count.members : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }

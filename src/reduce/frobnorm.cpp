@@ -72,7 +72,7 @@ constexpr auto sumOf6x6Floats = [](const auto& squares) {
 template <Additions across, class Members, class Rows> auto sumOfPartials(const Members& squares, Rows rows, std::ptrdiff_t length) {
     using Block = typename Members::Block;
     const std::ptrdiff_t rest = length - length % (2 * Members::lanes);
-    typename Block::Lanes partials{};
+    typename Block::InLanes partials{};
     for (int i = 0; i < rows; ++i) {
         Block block = Block::ofLanes(partials);
         for (std::ptrdiff_t j = 0; j < rest; j += Members::lanes) block = block + squares.block(i, j);
@@ -213,7 +213,12 @@ template <class View> Layout layoutOf(const View& matrices, const Shape& shape) 
     else return {shape, gapless, false};
 }
 
-constexpr WorkLimits limits{{2500, 1800}, {1800, 1500}, {1600}, {1600}, {1500}, {2500}};
+constexpr WorkLimits limits{.standard32f = {2500, 1800},
+                            .standard64f = {1800, 1500},
+                            .perObject32f = {1600},
+                            .perObject64f = {1600},
+                            .perElement32f = {1500},
+                            .perElement64f = {2500}};
 
 template <class X> struct FrobNorm {
     template <class T, class D>
@@ -235,7 +240,7 @@ template <class X> struct FrobNorm {
             else if constexpr (!X::array) normsOfSingleApart<X, D, T>(norms, layoutOf(matrices, shape));
             else normsOfOthers<X, D, T, adjacent>(norms, layoutOf(matrices, shape));
         };
-        const Work work = workOn<T>(shape.elements() * count.objects, limits.of<T, D>());
+        const Work work = workOn<T>(shape.elements() * count.members, limits.of<T, D>());
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };

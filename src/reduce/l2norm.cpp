@@ -19,7 +19,7 @@ template <class X> struct L2Norm {
             reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, objects, length.length,
                                                                                     Squares{asArray(vectors)});
         };
-        const Work work = workOn<T>(int64_t{length.length} * count.objects, {1500});
+        const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));
     }
 };

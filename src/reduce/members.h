@@ -7,8 +7,8 @@ namespace vmkm::reduce {
 
 // As many numbers of each member as a register has lanes, in a register of its own: terms as they lie in memory, or sums of such.
 template <class T, int members> struct Block {
-    using Register = Vector<T, fullLanes<T>>;
-    using Lanes = std::conditional_t<members == 1, Register, std::array<Register, members>>;
+    using Register = Lanes<T, fullLanes<T>>;
+    using InLanes = std::conditional_t<members == 1, Register, std::array<Register, members>>;
     Register of[members];
 
     friend Block operator+(Block a, const Block& b) {
@@ -17,16 +17,16 @@ template <class T, int members> struct Block {
     }
 
     // The same by lanes: [l] is the number in lane l, of a group a register with that of each member.
-    Lanes lanes() const {
+    InLanes lanes() const {
         if constexpr (members == 1) return of[0];
         else {
-            Lanes lanes;
+            InLanes lanes;
             std::copy_n(of, members, lanes.data());
             transpose(lanes.data());
             return lanes;
         }
     }
-    static Block ofLanes(const Lanes& lanes) {
+    static Block ofLanes(const InLanes& lanes) {
         if constexpr (members == 1) return {{lanes}};
         else {
             Block block;

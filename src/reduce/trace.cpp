@@ -28,7 +28,7 @@ template <class X> struct Trace {
             reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order,
                                                                             Diagonals{asArray(matrices)});
         };
-        const Work work = workOn<T>(int64_t{shape.order} * count.objects, {3600});
+        const Work work = workOn<T>(int64_t{shape.order} * count.members, {3600});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };

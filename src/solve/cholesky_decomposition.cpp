@@ -62,18 +62,19 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
     }
 };
 
-constexpr WorkLimits limits{{7500}, {2000}, {2000}, {720, 2000}, {2000}};
+constexpr WorkLimits limits{
+    .standard32f = {7500}, .standard64f = {2000}, .perObject32f = {2000}, .perObject64f = {720, 2000}, .perElement32f = {2000}};
 
 template <class X> struct CholeskyDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
-            return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, objects, views...);
+            return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * many.objects;
+        const int64_t n = shape.order, elements = n * n * many.members;
         return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }

@@ -55,7 +55,14 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
     }
 };
 
-constexpr WorkLimits limitsOfMva{{1200}, {720}, {720}, {720}, {720}}, limitsOfMava{{2050, 1700}, {1700}, {1700}, {1700}, {1700}, {2050}};
+constexpr WorkLimits limitsOfMva{
+    .standard32f = {1200}, .standard64f = {720}, .perObject32f = {720}, .perObject64f = {720}, .perElement32f = {720}};
+constexpr WorkLimits limitsOfMava{.standard32f = {2050, 1700},
+                                  .standard64f = {1700},
+                                  .perObject32f = {1700},
+                                  .perObject64f = {1700},
+                                  .perElement32f = {1700},
+                                  .perElement64f = {2050}};
 
 template <class A, class X> struct CholeskyBackSubst {
     static constexpr bool shared = X::array && !A::array;  // one factor for many right-hand sides

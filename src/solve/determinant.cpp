@@ -47,7 +47,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
-        const auto byMinors = [&]<int n>(Square<n>) {
+        const auto byMinors = [&]<int n>(Order<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
             constexpr bool hasOwnAdditions = n == 4 && Source::elements == Elements::strided;
@@ -63,7 +63,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
 
 private:
-    template <int n, class Source> static auto plainly(Square<n>, const Source& source) {
+    template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
@@ -83,21 +83,21 @@ template <class X> struct Determinant {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
                                          CountOf<X> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
+        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
             const Determinants<T> determinants(memory);
             const auto compute = [&](std::ptrdiff_t first, auto count) {
                 computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
             };
             constexpr int32_t atOnce = 256;
-            for (int32_t first = 0; first < objects; first += atOnce) {
-                const int32_t count = std::min<int32_t>(atOnce, objects - first);
+            for (int32_t first = 0; first < members; first += atOnce) {
+                const int32_t count = std::min<int32_t>(atOnce, members - first);
                 if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
                 for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
             }
             return vmkmOk;
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
-        return forMembers<T>(many, {n * many.objects, {limit}, nanoseconds * many.objects, independent},
+        return forMembers<T>(many, {n * many.members, {limit}, nanoseconds * many.members, independent},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };

@@ -6,7 +6,7 @@
 // doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
 //     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt; then it writes nothing
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
-// and what follows here. `size` is a Square, or the shape if there is none for it.
+// and what follows here. `size` is an Order, or the shape if there is none for it.
 namespace vmkm {
 
 template <class T, vmkmStatusCode status> struct Algorithm {

@@ -14,7 +14,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
 
     // Orders 2 to 4 by determinants, which have to be trusted; the others by elimination.
     template <int n, class Source, class Destination>
-    bool operator()(Square<n> size, const Source& source, const Destination& destination) const {
+    bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
@@ -91,7 +91,8 @@ private:
     }
 };
 
-constexpr WorkLimits limits{{3600, 2500}, {2500}, {2500}, {2500}, {2500}};
+constexpr WorkLimits limits{
+    .standard32f = {3600, 2500}, .standard64f = {2500}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {2500}};
 
 template <class X> struct Inverse {
     template <class T, class D>
@@ -103,9 +104,9 @@ template <class X> struct Inverse {
             return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, objects, views...);
         };
         const int64_t order = shape.order;
-        const double nanoseconds = 0.5 * (order * order * order) * many.objects;
+        const double nanoseconds = 0.5 * (order * order * order) * many.members;
         return forMembers<T>(many,
-                             {2 * order * many.objects, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
+                             {2 * order * many.members, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

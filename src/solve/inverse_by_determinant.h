@@ -89,7 +89,7 @@ template <class Real> Real invert4(const SquareOf<Real, 4>& a, SquareOf<Real, 4>
     return det;
 }
 inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
-    Vector<float, 4> rows[4];
+    Lanes<float, 4> rows[4];
     std::memcpy(rows, a.all, sizeof rows);
     const Determinant4 determinant(inPairs(rows));
     determinant.storeInverse(rows);

@@ -22,7 +22,7 @@ template <class Real> struct Pivots {
 };
 
 // In registers. Row k of what comes out belongs to columns[k]. Returns which matrices are in doubt.
-template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Square<n>, Real (&columns)[n]) {
+template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Order<n>, Real (&columns)[n]) {
     Pivots<Real> pivots(n, largestElement(a));
     for (int k = 0; k < n; ++k) columns[k] = forAll<Real>(k);
 #pragma GCC unroll 6  // so that everything stays in registers

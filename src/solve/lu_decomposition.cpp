@@ -151,10 +151,10 @@ template <class A> struct LUDecomp {
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
                                          typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> many) {
         if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) {
-            return computeMembers<how>(LUDecomposition<T>{}, shape, objects, views...);
+        const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
+            return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * many.objects;
+        const int64_t n = shape.order, elements = n * n * many.members;
         return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
                              pivotOrder.view(Length{shape.order}), dst.view(shape));
     }

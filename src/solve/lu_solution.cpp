@@ -45,7 +45,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         }
     }
 
-    template <class Real, int n> static void solve(Square<n>, Real (&x)[n], const Factors<Real>& rows) {
+    template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
 #pragma GCC unroll 6  // so that everything stays in registers
         for (int i = 1; i < n; ++i) {
             for (int j = 1; j < i; ++j) x[i] = x[i] - rows[i][j] * x[j];

@@ -5,7 +5,8 @@
 // k is 1 and not stored.
 namespace vmkm {
 
-constexpr WorkLimits qrLimits{{2800}, {2800}, {1800}, {1800}, {1800}};
+constexpr WorkLimits qrLimits{
+    .standard32f = {2800}, .standard64f = {2800}, .perObject32f = {1800}, .perObject64f = {1800}, .perElement32f = {1800}};
 
 constexpr int reflections(Shape shape) { return shape.width == shape.height ? shape.width - 1 : shape.width; }
 
@@ -13,7 +14,7 @@ constexpr int reflections(Shape shape) { return shape.width == shape.height ? sh
 template <class Many, class... Operands> vmkmStatusCode qrFailure(Shape shape, Many many, const Operands&... operands) {
     using enum Check;
     return Checks<nulls, counts, sizes, strides, offsets, shapes>::failure(
-        Sizes{shape.positive(), many.objects, shape.width <= shape.height}, operands...);
+        Sizes{shape.positive(), many.members, shape.width <= shape.height}, operands...);
 }
 
 }  // namespace vmkm

@@ -75,7 +75,7 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
 
         int j = k + 1;
         if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
-            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Vector<T, fullLanes<T>>>(a, k, j, height, coefficient);
+            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
         for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
     }
     return failed;
@@ -105,10 +105,10 @@ template <class X> struct QRDecomp {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
         if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void*, const auto&... views) {
-            return computeMembers<how>(QRDecomposition<T>{}, shape, objects, views...);
+        const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
+            return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t work = 2 * shape.elements() * many.objects;
+        const int64_t work = 2 * shape.elements() * many.members;
         return forMembers<T>(many, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }

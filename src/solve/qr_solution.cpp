@@ -40,14 +40,14 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
     };
     template <class Rows, class M> static void load(Shape shape, Rows& rows, const M& from) { loadRows(rows, from, shape); }
-    template <int n, class Real, class M> static void load(Square<n> size, Factors<Real>& rows, const M& from) {
+    template <int n, class Real, class M> static void load(Order<n> size, Factors<Real>& rows, const M& from) {
         loadRows(rows, from, size);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             const auto square = [&](int i) { return i == k ? forAll<Real>(1) : rows[i][k] * rows[i][k]; };
             rows.coefficients[k] = -2 / added<lastRowFirst, n, k>(square);
         });
     }
-    template <class Real, int n> static void solve(Square<n>, Real (&x)[n], const Factors<Real>& rows) {
+    template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
         const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];

@@ -12,25 +12,25 @@ namespace vmkm {
 constexpr int largestKnown = 6, largestInBuffer = 32;
 
 // The size of squares whose order is a constant: up to largestKnown, where everything stays in registers. All others have a Shape.
-template <int n> struct Square { static constexpr Constant<n> width{}, height{}; };
+template <int n> struct Order { static constexpr Constant<n> width{}, height{}; };
 template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
 
-// Calls use(Square<n>{}) if there is one for this shape, and returns whether there is.
+// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
     if (shape.width != shape.height) return false;
-    return withConstant<1, largestKnown>(shape.width, [&]<int n>(Constant<n>) { use(Square<n>{}); });
+    return withConstant<1, largestKnown>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
 }
 
 // Copies. They are not cleared, which would take as long as small matrices do.
 template <class Real, class Size> struct Buffer;
-template <class Real, int n> struct Buffer<Real, Square<n>> {
+template <class Real, int n> struct Buffer<Real, Order<n>> {
     Real all[n * n];  // row by row
 
-    explicit Buffer(Square<n> = {}) {}
+    explicit Buffer(Order<n> = {}) {}
     Real* operator[](std::ptrdiff_t i) { return all + i * n; }
     const Real* operator[](std::ptrdiff_t i) const { return all + i * n; }
 };
-template <class Real, int n> using SquareOf = Buffer<Real, Square<n>>;
+template <class Real, int n> using SquareOf = Buffer<Real, Order<n>>;
 template <class Real> struct Buffer<Real, Shape> {
     static constexpr int room = largestInBuffer * (largestInBuffer + 1);
     alignas(64) Real all[room];
@@ -113,7 +113,7 @@ template <class Real, class Rows> Real largestElement(Rows& rows, int height, in
 template <class Real, class Row, std::size_t count>
 void subtractMultiples(const Row& row, const Row (&others)[count], const Real (&multiples)[count], int j, int end) {
     if constexpr (std::is_pointer_v<Row> && std::is_floating_point_v<Real>) {
-        using Register = Vector<Real, fullLanes<Real>>;
+        using Register = Lanes<Real, fullLanes<Real>>;
         for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
             Register rest = loadWhole<Register>(row + j);
             for (std::size_t s = 0; s < count; ++s) rest = rest - loadWhole<Register>(others[s] + j) * multiples[s];

@@ -13,7 +13,7 @@
 //     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T if all systems share the matrix
 namespace vmkm {
 
-template <class Real> using KnownRows = Buffer<Real, Square<largestKnown>>;
+template <class Real> using KnownRows = Buffer<Real, Order<largestKnown>>;
 
 // Returns whether solutions are not finite, and else stores them. If any unknown is not finite, so is the first one, from which multiples
 // of all others were subtracted.
@@ -25,8 +25,8 @@ template <class Real, class Members, class Width> bool storeSolutions(Real* x, c
 
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
-    void* memory;                                                        // room for the equations, or null
-    typename Solver::template Factors<Vector<T, fullLanes<T>>> factors;  // of a matrix that all systems share, if its order is known
+    void* memory;                                                       // room for the equations, or null
+    typename Solver::template Factors<Lanes<T, fullLanes<T>>> factors;  // of a matrix that all systems share, if its order is known
 
     explicit Systems(void* memory) : memory(memory) {}
 
@@ -39,7 +39,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         return lanes > 1 && Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape);
     }
 
-    template <int n, class B, class X, class... M> bool operator()(Square<n> size, const B& b, const X& to, const M&... matrix) const {
+    template <int n, class B, class X, class... M> bool operator()(Order<n> size, const B& b, const X& to, const M&... matrix) const {
         using Real = RealOf<T, X::lanes>;
         Real x[n];
         Solver::loadRightSides(size.height, x, b, matrix...);
@@ -96,14 +96,14 @@ struct RowsInOrder {
 // the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class... Views>
 vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Scratch scratch, const Views&... views) {
-    const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto& b, const auto& x, const auto&... matrix) {
+    const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& b, const auto& x, const auto&... matrix) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
         Systems<Solver, T, shared> systems(memory);
-        if (shared && objects > 1) systems.loadFactors(shape, matrix...);
-        return computeMembers<how>(systems, shape, objects, b, x, matrix...);
+        if (shared && members > 1) systems.loadFactors(shape, matrix...);
+        return computeMembers<how>(systems, shape, members, b, x, matrix...);
     };
-    const int64_t count = many.objects, elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count;
+    const int64_t count = many.members, elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count;
     const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
     return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
 }
