@@ -2,6 +2,7 @@
 #include <array>
 
 #include "arithmetic/additions.h"
+#include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 
 // The orders of additions of long sums, chosen at run time.
@@ -64,15 +65,16 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     }
 }
 
+// The steps in which sums go that are chosen at run time.
+template <class T>
+inline constexpr std::array<Stepping, 5> knownSteps{
+    {inTurn, {fullLanes<T>, fullLanes<T>}, {8, fullLanes<T>}, {8, 2 * fullLanes<T>}, {8, 8}}};
+
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> void withSum(Stepping by, const Use& use) {
-    constexpr int lanes = fullLanes<T>;
-    const auto in = [&]<int step, int partials>() { use(SteppedSum<T, step, partials>{}); };
-    if (by == Stepping{lanes, lanes}) in.template operator()<lanes, lanes>();
-    else if (by == Stepping{8, 8}) in.template operator()<8, 8>();
-    else if (by == Stepping{8, 4}) in.template operator()<8, 4>();
-    else if (lanes == 2 && by == Stepping{8, 2}) in.template operator()<8, 2>();
-    else in.template operator()<1, 1>();
+    const auto place = std::ranges::find(knownSteps<T>, by) - knownSteps<T>.begin();
+    const bool isKnown = withConstant<0, 4>(place, [&](auto i) { use(sumIn<T, knownSteps<T>[i]>); });
+    if (!isKnown) __builtin_unreachable();  // where the sanitized tests stop
 }
 
 }  // namespace vmkm
