@@ -1,5 +1,7 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <signal.h>
 #include <unistd.h>
 #include <xmmintrin.h>
 
@@ -131,6 +133,43 @@ TEST(Threads, AChildProcessHasItsOwn) {
     {}  // OpenMP's threads are gone in the child, too
     divide({8, 1, second, independent}, 8);
     EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, independent}, 8).threads.size())), testing::ExitedWithCode(8), "");
+}
+
+// Helpers outlive the call that began them, and serve the next caller.
+TEST(Threads, RunWhereTheCallerMay) {
+    const Core core({.threads = 8});
+    cpu_set_t all, first;
+    sched_getaffinity(0, sizeof all, &all);
+    CPU_ZERO(&first);
+    for (int cpu = 0; !CPU_COUNT(&first); ++cpu)
+        if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &first);
+    for (const cpu_set_t& callers : {first, all}) {
+        sched_setaffinity(0, sizeof callers, &callers);
+        Meeting meeting(8);
+        std::atomic<int> others = 0;
+        spread(8, independent, second, {}, [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+            meeting.join();
+            cpu_set_t own;
+            sched_getaffinity(0, sizeof own, &own);
+            others += !CPU_EQUAL(&own, &callers);
+            return vmkmOk;
+        });
+        EXPECT_EQ(others, 0);
+    }
+}
+
+TEST(Threads, LeaveSignalsToTheProgram) {
+    const Core core({.threads = 8});
+    Meeting meeting(8);
+    std::atomic<int> open = 0;
+    spread(8, independent, second, {}, [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+        meeting.join();
+        sigset_t blocked;
+        pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
+        open += !sigismember(&blocked, SIGTERM);
+        return vmkmOk;
+    });
+    EXPECT_EQ(open, 1);  // the caller
 }
 
 // Rounding and flags belong to a thread; a caller does not see that there are several.

@@ -3,6 +3,7 @@
 #include <omp.h>
 #include <pthread.h>
 #include <sched.h>
+#include <signal.h>
 #include <xmmintrin.h>
 
 #include <algorithm>
@@ -20,9 +21,12 @@
 namespace vmkm {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr int mostThreads = 64;         // for one call: each has a bit in Task::slices
 constexpr int64_t leastSlice = 10'000;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
+using Clock = std::chrono::steady_clock;
 
 int64_t groupsOf(int32_t count, int32_t group) { return (int64_t{count} + group - 1) / group; }
 
@@ -32,6 +36,7 @@ struct Call {
     int32_t count, group, slices;  // members, of them in a group, and slices of whole groups
     char* scratch;
     std::size_t scratchBytes;  // for each slice
+    cpu_set_t processors;      // where helpers may run
     unsigned mode;             // of the caller: how to round, and whether tiny numbers are zero
 
     struct Result {
@@ -50,14 +55,21 @@ struct Call {
     }
 };
 
-// Stays awake for a while, for calls often follow calls, and waking takes longer than a short one. Others may use the processor meanwhile.
-void waitWhile(const std::atomic<int>& number, int value) {
-    using Clock = std::chrono::steady_clock;
-    const auto sleeps = Clock::now() + std::chrono::milliseconds(1);
+// Stays awake for a while, for waking takes longer than a short call. Others may use the processor meanwhile.
+void waitWhile(const std::atomic<int>& number, int value, Clock::duration awake) {
+    const auto sleeps = Clock::now() + awake;
     while (number == value) {
         if (Clock::now() < sleeps) sched_yield();
         else number.wait(value);
     }
+}
+
+// Moves this thread there, unless it is there already.
+void moveTo(const cpu_set_t& processors) {
+    static thread_local cpu_set_t current{};
+    if (CPU_EQUAL(&current, &processors)) return;
+    sched_setaffinity(0, sizeof processors, &processors);
+    current = processors;
 }
 
 // The first slice of a set from number `first` on, and on from 0 after the last.
@@ -76,6 +88,7 @@ struct Task {
             const int number = nextSlice(left, thread);
             const uint64_t bit = uint64_t{1} << number;
             if (!(slices.fetch_and(~bit) & bit)) continue;  // another thread was faster
+            if (thread != 0) moveTo(call->processors);
             call->complete(number);
             if (--unfinished == 0) unfinished.notify_all();
         }
@@ -94,12 +107,14 @@ void* help(void* own) {
     const auto thread = static_cast<int>(&self - helpers);
     for (;;) {
         const int seen = self.calls;
+        const auto begun = Clock::now();
         for (Task& task : tasks) task.work(thread);
-        waitWhile(self.calls, seen);
+        // Calls often follow calls. But waiting for one must not take more of the processor than they do.
+        waitWhile(self.calls, seen, std::clamp<Clock::duration>(2 * (Clock::now() - begun), 50us, 1ms));
     }
 }
 
-// With OMP_PROC_BIND, the caller is tied to one of OpenMP's processors: helpers may use them all. Else there are none here.
+// All that OpenMP's threads are tied to with OMP_PROC_BIND. Else there are none here.
 cpu_set_t processorsOfOpenMP() {
     cpu_set_t processors;
     CPU_ZERO(&processors);
@@ -111,14 +126,32 @@ cpu_set_t processorsOfOpenMP() {
     return processors;
 }
 
+// Those of the caller; or of OpenMP, which has tied the caller to one.
+cpu_set_t processorsForHelpers() {
+    static const cpu_set_t ofOpenMP = processorsOfOpenMP();
+    if (CPU_COUNT(&ofOpenMP)) return ofOpenMP;
+    cpu_set_t callers;
+    CPU_ZERO(&callers);
+    sched_getaffinity(0, sizeof callers, &callers);
+    return callers;
+}
+
+// Signals that others send are for the program's own threads.
+sigset_t signalsOfOthers() {
+    sigset_t signals;
+    sigfillset(&signals);
+    for (const int own : {SIGBUS, SIGFPE, SIGILL, SIGSEGV}) sigdelset(&signals, own);
+    return signals;
+}
+
 void start(Helper& helper) {
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
-    const cpu_set_t processors = processorsOfOpenMP();
-    if (CPU_COUNT(&processors)) pthread_attr_setaffinity_np(&attributes, sizeof processors, &processors);
+    const sigset_t blocked = signalsOfOthers();
+    pthread_attr_setsigmask_np(&attributes, &blocked);
     pthread_t id;
-    pthread_create(&id, &attributes, help, &helper);  // if it fails, others do the work
+    if (pthread_create(&id, &attributes, help, &helper) != 0) helper.isStarted = false;  // others do the work
     pthread_attr_destroy(&attributes);
 }
 
@@ -141,7 +174,7 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
         helper->calls.notify_one();
     }
     task.work(0);
-    while (const int left = task.unfinished) waitWhile(task.unfinished, left);
+    while (const int left = task.unfinished) waitWhile(task.unfinished, left, 1ms);
     task.hasCaller = false;
 
     vmkmStatusCode status = vmkmOk;
@@ -167,7 +200,7 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(std::aligned_alloc(cacheLine, bytes * slices), &std::free);
     if (!memory) return alone();
-    Call call{slice, context, count, group, slices, static_cast<char*>(memory.get()), bytes, _mm_getcsr()};
+    Call call{slice, context, count, group, slices, static_cast<char*>(memory.get()), bytes, processorsForHelpers(), _mm_getcsr()};
     for (Task& task : tasks) {
         if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
     }
