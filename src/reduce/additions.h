@@ -16,7 +16,7 @@ inline constexpr ShortAdditions pairByPair = {"0+1+2", "(0+1)+(2+3)", "((0+1)+(2
 template <class Length> constexpr bool isShort = false;
 template <int n> constexpr bool isShort<Constant<n>> = n <= 6;
 
-// One or two terms are added to +0, which is no -0 then.
+// One or two terms are added to +0: their sum is never -0.
 template <ShortAdditions additions, class Real, std::size_t length> Real shortSum(const std::array<Real, length>& terms) {
     if constexpr (length == 1) return Real{} + terms[0];
     else if constexpr (length == 2) return Real{} + terms[0] + terms[1];
@@ -28,7 +28,7 @@ template <ShortAdditions additions, class Real, std::size_t length> Real shortSu
 // One after the other.
 template <class Members>
 auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
-    if constexpr (Members::adjacent && Members::isGroup) {
+    if constexpr (Members::adjacent && Members::isGroup) {  // blocks of terms load faster
         const auto add = [&]<int n>(Constant<n>) {
             for (const auto& term : terms.template row<n>(i, begin)) sum = sum + term;
             begin += n;

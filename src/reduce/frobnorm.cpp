@@ -13,6 +13,13 @@ struct Layout {
     int order() const { return shape.width == shape.height ? shape.width : 0; }  // 0 if they are not square
 };
 
+template <class View> Layout layoutOf(const View& matrices, const Shape& shape) {
+    Layout layout{shape, false, false};
+    if constexpr (requires { matrices.rowStride; }) layout.gapless = matrices.rowStride == shape.width * matrices.elemStride;
+    if constexpr (isStandard<View>) layout.aligned = matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
+    return layout;
+}
+
 // Calls use(height, width) for a sum that takes matrices without gaps as one row.
 template <class Use> void withRows(const Layout& layout, const Use& use) {
     if (layout.gapless) use(Constant<1>{}, layout.shape.elements());
@@ -122,14 +129,7 @@ template <class X, class T, class Norms> void normsOfPerElement(const Norms& nor
     norms(sumOfPairs<steps>(layout.shape.elements()));
 }
 
-// ----
-
-template <class View> Layout layoutOf(const View& matrices, const Shape& shape) {
-    Layout layout{shape, false, false};
-    if constexpr (requires { matrices.rowStride; }) layout.gapless = matrices.rowStride == shape.width * matrices.elemStride;
-    if constexpr (isStandard<View>) layout.aligned = matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
-    return layout;
-}
+// ---- The functions
 
 constexpr WorkLimits limits{.standard32f = {2500, 1800},
                             .standard64f = {1800, 1500},

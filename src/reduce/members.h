@@ -81,7 +81,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     }
     Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
 
-    // As many as a register has lanes, from there on: of member m, or of all.
+    // As many as a register has lanes, from there on: of member m.
     auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
         using Register = typename Block::Register;
         if constexpr (adjacent) return terms.inRegister(loadWhole<Register>(place(m, i, j)));
@@ -91,14 +91,15 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
             return terms.inRegister(x);
         }
     }
-    // Two terms of row i and two of the next one, from there on.
-    auto twoAndTwo(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
-        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)));
-    }
+    // And of all members.
     Block block(std::ptrdiff_t i, std::ptrdiff_t j) const {
         Block block;
         for (int m = 0; m < members; ++m) block.of[m] = inRegister(m, i, j);
         return block;
+    }
+    // Two terms of row i and two of the next one, from there on.
+    auto twoAndTwo(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)));
     }
 
 private:

@@ -34,10 +34,11 @@ void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum&
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
 
-// The same for members of `length` elements. Where gapless ones load faster, they have a loop of their own.
-template <Result result, Elements elements, bool gaplessPays = elements == Elements::perElement, class T, class Terms, class Sum>
+// The same for members of `length` elements. Gapless ones have a loop of their own where they load faster: that `columns` do is up to the
+// length.
+template <Result result, Elements elements, bool columns = false, class T, class Terms, class Sum>
 void reduceMembers(T* dst, std::ptrdiff_t count, std::ptrdiff_t length, const Terms& terms, const Sum& sumOf) {
-    if constexpr (gaplessPays)
+    if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columns))
         if (terms.isGapless(length)) return reduceInGroups<result, elements, true>(dst, count, terms, sumOf);
     reduceInGroups<result, elements, false>(dst, count, terms, sumOf);
 }
@@ -61,8 +62,7 @@ void reduceVectors(T* dst, Count count, int32_t length, const TermsOf& termsOf) 
             if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template row<Length::value>(0, 0));
             else return addInSteps<steps>(typename Members::Real{}, members, 0, 0, n);
         };
-        constexpr bool gaplessPays = elements == Elements::perElement || (elements == Elements::adjacent && columnsPay<T, Length>);
-        reduceMembers<result, elements, gaplessPays>(dst, count, n, termsOf(n), sumOf);
+        reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
     };
     constexpr int longest = isConstant<Count> ? 6 : 9;  // arrays of seven to nine are 1.3 times as fast as constants, single vectors slower
     if (!withConstant<1, longest>(length, reduce)) reduce(length);

@@ -3,7 +3,7 @@
 
 // What sums add up: terms that are made of the elements of all members of an array. A vector is a matrix of one row.
 //
-//   member(k).at(i, j)  where the element lies that term j of row i is made of
+//   member(k).at(i, j)  where the element lies that term j of row i is made of: an address, or what can be loaded from like one
 //   term(x, j)          term j of a row, made of element x, of one member or of several side by side
 //   inRegister(x)       several terms of one member, made of a register of elements
 //   isGapless(length)   whether members of `length` elements follow each other without gaps
@@ -26,7 +26,7 @@ template <class View> struct Squares {
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
     auto member(std::ptrdiff_t k) const { return xs.member(k); }
     template <class Real> Real term(const Real& x, std::ptrdiff_t) const { return x * x; }
-    template <class Register> Register inRegister(const Register& xs) const { return xs * xs; }
+    template <class Register> Register inRegister(const Register& x) const { return x * x; }
 };
 
 }  // namespace vmkm::reduce
