@@ -9,15 +9,15 @@ Matrix4 translation(float x, float y, float z) { return Matrix4{{identity4[0], i
 
 Matrix4 rotationX(float angle) {
     const float s = std::sin(angle), c = std::cos(angle);
-    return Matrix4{{{1, 0, 0, 0}, {0, c, s, 0}, {0, 0 - s, c, 0}, {0, 0, 0, 1}}};
+    return Matrix4{{{1, 0, 0, 0}, {0, c, s, 0}, {0, negated(s), c, 0}, {0, 0, 0, 1}}};
 }
 Matrix4 rotationY(float angle) {
     const float s = std::sin(angle), c = std::cos(angle);
-    return Matrix4{{{c, 0, 0 - s, 0}, {0, 1, 0, 0}, {s, 0, c, 0}, {0, 0, 0, 1}}};
+    return Matrix4{{{c, 0, negated(s), 0}, {0, 1, 0, 0}, {s, 0, c, 0}, {0, 0, 0, 1}}};
 }
 Matrix4 rotationZ(float angle) {
     const float s = std::sin(angle), c = std::cos(angle);
-    return Matrix4{{{c, s, 0, 0}, {0 - s, c, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+    return Matrix4{{{c, s, 0, 0}, {negated(s), c, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 }
 Matrix4 rotationAbout(Vec<3> axis, float angle) {
     const float s = std::sin(angle), c = std::cos(angle);
@@ -32,7 +32,7 @@ Matrix4 rotationYawPitchRoll(float yaw, float pitch, float roll) {
                 cr = std::cos(roll);
     return Matrix4{{{sr * (sy * sp) + cy * cr, cp * sr, sr * (sp * cy) - sy * cr, 0},
                     {cr * (sy * sp) - cy * sr, cp * cr, sy * sr + cr * (sp * cy), 0},
-                    {sy * cp, 0 - sp, cy * cp, 0},
+                    {sy * cp, negated(sp), cy * cp, 0},
                     {0, 0, 0, 1}}};
 }
 
@@ -40,8 +40,10 @@ enum class Hand { left, right };  // the camera looks along z, or along -z
 
 template <Hand hand> Matrix4 lookAt(Vec<3> eye, Vec<3> target, Vec<3> up) {
     const Vec<3> z = normalized(hand == Hand::left ? target - eye : eye - target), x = normalized(cross(up, z)), y = cross(z, x);
-    return Matrix4{
-        {{x[0], y[0], z[0], 0}, {x[1], y[1], z[1], 0}, {x[2], y[2], z[2], 0}, {0 - dot(x, eye), 0 - dot(y, eye), 0 - dot(z, eye), 1}}};
+    return Matrix4{{{x[0], y[0], z[0], 0},
+                    {x[1], y[1], z[1], 0},
+                    {x[2], y[2], z[2], 0},
+                    {negated(dot(x, eye)), negated(dot(y, eye)), negated(dot(z, eye)), 1}}};
 }
 
 // Projections move what they see by x and y.
@@ -71,7 +73,7 @@ template <Hand hand> Matrix4 perspectiveOffCenter(float left, float right, float
 template <Hand hand> Matrix4 perspectiveFov(float fovY, float aspect, float zNear, float zFar) {
     const float half = fovY * 0.5f, yScale = std::cos(half) / std::sin(half);
     Matrix4 m = perspectiveOfScales<hand>(yScale / aspect, yScale, zNear, zFar);
-    if (hand == Hand::left) m.row[3] = Four{0, 0, (0 - zNear * zFar) / (zFar - zNear), 0};  // has another sign if zNear is zFar
+    if (hand == Hand::left) m.row[3] = Four{0, 0, negated(zNear * zFar) / (zFar - zNear), 0};  // has another sign if zNear is zFar
     return m;
 }
 

@@ -21,9 +21,11 @@ float determinant(Matrix4 m) {
     return (terms[0] - terms[1]) + (terms[2] - terms[3]);
 }
 
+constexpr double leastDeterminant = 0x1p-119;  // as vmkm.h promises
+
 vmkmStatusCode invert(From<Matrix4> src, To<float> det, To<Matrix4> dst) {
     const Determinant4 determinant(inPairs(Matrix4(src).row));
-    const bool singular = std::abs(determinant.value) < 0x1p-119 || determinant.isRoundingError();
+    const bool singular = std::abs(determinant.value) < leastDeterminant || determinant.isRoundingError();
     if (det.base) det = singular ? 0 : static_cast<float>(determinant.value);
     if (singular) return vmkmErrSingularMatrix;
     Matrix4 inverse;

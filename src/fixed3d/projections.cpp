@@ -50,11 +50,16 @@ class WayBack {
         return all;
     }
 
-    // Their product is rounded: when it is nearly singular, only the matrices themselves tell whether it is more than that.
-    [[gnu::noinline, gnu::cold]] static bool anyIsSingular(const Camera& camera) {
-        for (const Matrix4& m : {Matrix4(camera.world), Matrix4(camera.view), Matrix4(camera.projection)})
-            if (Determinant4(inPairs(m.row)).isRoundingError()) return true;
-        return false;
+    // Whether the product of the matrices has an inverse, given its determinant. Of a NaN it has one, with NaNs.
+    static bool isRegular(const Determinant4& determinant, const Camera& camera) {
+        const double size = std::abs(determinant.value);
+        if (size < 0x1p-1014) return false;  // its terms may have left the range of numbers
+        // The product is rounded, which can give a singular one a determinant that is far smaller than its terms, but not 0. Only the
+        // matrices themselves tell.
+        if (size < determinant.magnitude * 0x1p-20)
+            for (const Matrix4& m : {Matrix4(camera.world), Matrix4(camera.view), Matrix4(camera.projection)})
+                if (Determinant4(inPairs(m.row)).isRoundingError()) return false;
+        return true;
     }
 
 public:
@@ -62,8 +67,7 @@ public:
         const Matrix4 world = camera.world;
         const Determinant4 determinant(product(product(inPairs(world.row), camera.view), camera.projection));
         const RowPairs cofactors = determinant.cofactors();
-        const double size = std::abs(determinant.value);
-        exists = !(size < 0x1p-1014 || (size < determinant.magnitude * 0x1p-20 && anyIsSingular(camera)));
+        exists = isRegular(determinant, camera);
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
         for (int h = 0; h < 2; ++h) {
             const auto inverse = [&](int i) { return Two{cofactors.even[i][h], cofactors.odd[i][h]}; };

@@ -42,9 +42,7 @@ constexpr int32_t mostOnOneThread = 130;  // points
 
 // Here points are columns, in the standard description, and the matrix transforms them from the left.
 template <class Sum, Elements elements>
-[[gnu::noinline]] vmkmStatusCode transformSlice(const Matrix4& matrix, StandardView<const float> src, StandardView<float> dst,
-                                                int32_t count) {
-    const Matrix4 m = matrix;  // a copy stays in registers
+vmkmStatusCode transformSlice(Matrix4 m, StandardView<const float> src, StandardView<float> dst, int32_t count) {
     bool failed = false;
     eachVector<3, elements>(src, dst, count, [&](const auto& p) { return Divide{failed}(multiplied<Sum, 4>(p, m)); });
     return failed ? vmkmErrZeroDivisor : vmkmOk;

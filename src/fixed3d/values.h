@@ -41,6 +41,9 @@ struct Matrix4 {
     Four operator[](int i) const { return row[i]; }
 };
 
+// -x, but 0 for 0: no matrix gets a -0.
+inline float negated(float x) { return 0 - x; }
+
 template <int n> float dot(Vec<n> a, Vec<n> b) {
     float sum = a[0] * b[0];
     for (int i = 1; i < n; ++i) sum = sum + a[i] * b[i];

@@ -20,8 +20,8 @@ float crossOfTwo(Vec<2> a, Vec<2> b) { return a[0] * b[1] - a[1] * b[0]; }
 Vec<4> crossOfFour(Vec<4> a, Vec<4> b, Vec<4> c) {
     const auto minor = [&](int i, int j) { return b[i] * c[j] - b[j] * c[i]; };
     const float m01 = minor(0, 1), m02 = minor(0, 2), m03 = minor(0, 3), m12 = minor(1, 2), m13 = minor(1, 3), m23 = minor(2, 3);
-    return {m23 * a[1] - m13 * a[2] + m12 * a[3], 0 - (m23 * a[0] - m03 * a[2] + m02 * a[3]), m13 * a[0] - m03 * a[1] + m01 * a[3],
-            0 - (m12 * a[0] - m02 * a[1] + m01 * a[2])};
+    return {m23 * a[1] - m13 * a[2] + m12 * a[3], negated(m23 * a[0] - m03 * a[2] + m02 * a[3]), m13 * a[0] - m03 * a[1] + m01 * a[3],
+            negated(m12 * a[0] - m02 * a[1] + m01 * a[2])};
 }
 
 template <int n> Vec<n> linear(Vec<n> a, Vec<n> b, float weight) { return a + (b - a) * weight; }

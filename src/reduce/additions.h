@@ -12,6 +12,11 @@ inline constexpr ShortAdditions lastFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5
 inline constexpr ShortAdditions fromTheEnd = {"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"};
 inline constexpr ShortAdditions pairByPair = {"0+1+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 
+// Whether a length is a constant, and such additions are for it.
+template <class Length> constexpr bool isShort = false;
+template <int n> constexpr bool isShort<Constant<n>> = n <= 6;
+
+// One or two terms are added to +0: their sum is never -0.
 template <ShortAdditions additions, class Real, std::size_t length> Real shortSum(const std::array<Real, length>& terms) {
     if constexpr (length == 1) return Real{} + terms[0];
     else if constexpr (length == 2) return Real{} + terms[0] + terms[1];
@@ -23,7 +28,7 @@ template <ShortAdditions additions, class Real, std::size_t length> Real shortSu
 // One after the other.
 template <class Members>
 auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t i, std::ptrdiff_t begin, std::ptrdiff_t end) {
-    if constexpr (Members::adjacent && Members::isGroup) {
+    if constexpr (Members::adjacent && Members::isGroup) {  // blocks of terms load faster
         const auto add = [&]<int n>(Constant<n>) {
             for (const auto& term : terms.template row<n>(i, begin)) sum = sum + term;
             begin += n;
@@ -31,7 +36,6 @@ auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t 
         while (begin + Members::lanes <= end) add(Constant<Members::lanes>{});
         withConstant<1, Members::lanes - 1>(end - begin, add);
     } else {
-#pragma GCC unroll 4
         for (; begin < end; ++begin) sum = sum + terms.at(i, begin);
     }
     return sum;
@@ -58,7 +62,7 @@ auto addInSteps(typename Members::Real total, const Members& terms, std::ptrdiff
             Block partials[blocks] = {Block::ofLanes(typename Block::InLanes{total})};
             for (; begin < rest; begin += by.step)
                 for (int b = 0; b < by.step / lanes; ++b) partials[b % blocks] = partials[b % blocks] + terms.block(i, begin + b * lanes);
-            total = sum<additionsOfPartials<float, lanes>()>(sumInPairs<blocks>(partials).lanes());
+            total = sum<additionsOfPartials<typename Members::T, lanes>()>(sumInPairs<blocks>(partials).lanes());
         }
         return addInTurn(total, terms, i, rest, end);
     }

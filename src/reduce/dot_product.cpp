@@ -15,8 +15,8 @@ template <class T> struct Product {
     friend Lanes<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
 };
 
-// The products of pairs. `sameY` says that all members have one second vector.
-template <class X, class Y, bool sameY> struct Products {
+// The products of pairs.
+template <class X, class Y> struct Products {
     using T = std::remove_const_t<typename X::Element>;
     static constexpr bool groupsPay = false;
     X xs;
@@ -27,25 +27,26 @@ template <class X, class Y, bool sameY> struct Products {
         MemberY y;
         Product<T> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {x.at(i, j), y.at(i, j)}; }
     };
-    bool isGapless(int32_t length) const { return areGapless(xs, length) && (sameY ? length <= 6 : areGapless(ys, length)); }
+    bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length) && areGapless(ys, length); }
     auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
-    template <class Real> Real term(const Real& product, int) const { return product; }
+    template <class Real> Real term(const Real& product, std::ptrdiff_t) const { return product; }
+    template <class Register> Register inRegister(const Register& products) const { return products; }
 };
-template <bool sameY, class X, class Y> Products<X, Y, sameY> productsOf(const X& xs, const Y& ys) { return {xs, ys}; }
 
-// The same with one vector of n elements, which are read once: for all that GCC knows, writing results changes them in memory.
+// The products of all vectors with one of n elements, which are read once: for all that GCC knows, writing results changes them in memory.
 template <class X, int n> struct Multiples {
     using T = std::remove_const_t<typename X::Element>;
-    static constexpr bool groupsPay = n <= 4;
+    static constexpr bool groupsPay = true;
     X xs;
     std::array<T, n> factors;
 
+    bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
     auto member(std::ptrdiff_t k) const { return xs.member(k); }
-    template <class Real> Real term(const Real& x, int j) const { return x * forAll<Real>(factors[j]); }
+    template <class Real> Real term(const Real& x, std::ptrdiff_t j) const { return x * forAll<Real>(factors[j]); }
 };
-template <int n, class X, class Y> Multiples<X, n> ofLength(const Products<X, Y, true>& products) {
-    Multiples<X, n> multiples{products.xs, {}};
-    for (int j = 0; j < n; ++j) multiples.factors[j] = load(products.ys.member(0).at(0, j));
+template <int n, class X, class Y> Multiples<X, n> multiplesOf(const X& xs, const Y& y) {
+    Multiples<X, n> multiples{xs, {}};
+    for (int j = 0; j < n; ++j) multiples.factors[j] = load(y.member(0).at(0, j));
     return multiples;
 }
 
@@ -62,7 +63,7 @@ template <class X, class Y, class T, class D, Elements elements> constexpr Short
     if (std::is_same_v<D, PerObject>) return fromTheEnd;
     return {"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"};
 }
-// Of single precision, adjacent, at least five pairs (each thread has more), all on 16-byte boundaries if the first are.
+// For arrays of five or more pairs in single precision, adjacent, all on 16-byte boundaries if the first ones are.
 constexpr ShortAdditions additionsOfAligned(bool inGroup) {
     return {inGroup ? "(0+2)+1" : "(0+1)+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 }
@@ -79,14 +80,17 @@ template <class X, class Y> struct DotProduct {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src1, typename Y::template Operand<D, const T> src2,
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
+        const bool fiveOrMore = count.members >= 5;  // in the array, not in a thread's slice
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
-            constexpr bool sameY = X::array && !Y::array;
-            const auto products = productsOf<sameY>(asArray(x), asArray(y));
+            const auto termsOf = [&]<class N>(N) {
+                if constexpr (X::array && !Y::array && isShort<N>) return multiplesOf<N::value>(asArray(x), y);
+                else return Products{asArray(x), asArray(y)};
+            };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
-                if (objects >= 5 && x.objStride % 16 == 0 && y.objStride % 16 == 0)
-                    return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, objects, length.length, products);
-            reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, objects, length.length, products);
+                if (fiveOrMore && x.objStride % 16 == 0 && y.objStride % 16 == 0)
+                    return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, objects, length.length, termsOf);
+            reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, objects, length.length, termsOf);
         };
         const int64_t vectors = int64_t{count.members} + (Y::array ? count.members : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());

@@ -17,7 +17,7 @@ template <class X> struct L2Norm {
         const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject> ? 4 : 8);
             reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, objects, length.length,
-                                                                                    Squares{asArray(vectors)});
+                                                                                    [&](auto) { return Squares{asArray(vectors)}; });
         };
         const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(length));

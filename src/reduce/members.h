@@ -50,6 +50,11 @@ template <class Real, std::size_t n, class Place> void loadColumns(std::array<Re
     }
 }
 
+// For which lengths this is worth a loop of its own: vector by vector takes 1.3 to 1.8 times as long.
+template <class T, class Length> constexpr bool columnsPay = false;
+template <int n> constexpr bool columnsPay<float, Constant<n>> = n == 2 || n == 3;
+template <int n> constexpr bool columnsPay<double, Constant<n>> = n == 3 || n == 5;
+
 // One member, or a group of as many as a register has lanes. Real is a number, or a register with that of each member: so a sum is written
 // once for both. A group may be `gapless`: see areGapless.
 template <int count, Elements elements, bool gapless, class Terms> struct Members {
@@ -71,25 +76,30 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
         else if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), at);
         else
             for (int c = 0; c < n; ++c) row[c] = loadApart(i, j + c);
-        for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], c);
+        for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], j + c);
         return row;
     }
     Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
 
-    // From there on, as many as a register has lanes: of member m, or of all.
+    // As many as a register has lanes, from there on: of member m.
     auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
         using Register = typename Block::Register;
-        if constexpr (adjacent) return terms.term(loadWhole<Register>(place(m, i, j)), 0);
+        if constexpr (adjacent) return terms.inRegister(loadWhole<Register>(place(m, i, j)));
         else {
             Register x;
             for (int l = 0; l < lanes; ++l) x[l] = load(place(m, i, j + l));
-            return terms.term(x, 0);
+            return terms.inRegister(x);
         }
     }
+    // And of all members.
     Block block(std::ptrdiff_t i, std::ptrdiff_t j) const {
         Block block;
         for (int m = 0; m < members; ++m) block.of[m] = inRegister(m, i, j);
         return block;
+    }
+    // Two terms of row i and two of the next one, from there on.
+    auto twoAndTwo(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)));
     }
 
 private:

@@ -22,10 +22,9 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members. Groups may be
-// `gapless`: see areGapless.
+// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members.
 template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
-void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
+void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
     std::ptrdiff_t k = 0;
     if constexpr (elements == Elements::adjacent || gapless || Terms::groupsPay)
@@ -35,8 +34,14 @@ void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& 
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
 
-// Adjacent vectors of which lengths load faster, by loadColumns, if they are gapless: the others are not compiled twice.
-template <class T, int n> constexpr bool columnsOfGapless = sizeof(T) == 4 ? n == 2 || n == 3 : n == 3 || n == 5;
+// The same for members of `length` elements. Gapless ones have a loop of their own where they load faster: that `columns` do is up to the
+// length.
+template <Result result, Elements elements, bool columns = false, class T, class Terms, class Sum>
+void reduceMembers(T* dst, std::ptrdiff_t count, std::ptrdiff_t length, const Terms& terms, const Sum& sumOf) {
+    if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columns))
+        if (terms.isGapless(length)) return reduceInGroups<result, elements, true>(dst, count, terms, sumOf);
+    reduceInGroups<result, elements, false>(dst, count, terms, sumOf);
+}
 
 // The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
 template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, int partialsOfStrided64f) {
@@ -47,30 +52,20 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
     return {8, single ? 8 : 4};
 }
 
-// The terms of vectors whose length is known. An overload may make others of them: see dot_product.cpp.
-template <int n, class Terms> const Terms& ofLength(const Terms& terms) { return terms; }
-
-// Writes the results of vectors with `length` terms. Three to six of them take additions(inGroup): members in groups of four (two in double
-// precision), counted from the array's first, may add up otherwise than those behind the last whole group.
-template <Result result, auto additions, Stepping steps, Elements elements, class T, class Terms>
-void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const Terms& terms) {
-    const bool gapless = terms.isGapless(length);
-    const auto ofKnown = [&]<int n>(Constant<n>) {
-        const auto sumOf = []<class Members>(const Members& members) {
-            return shortSum<additions(Members::isGroup)>(members.template row<n>(0, 0));
+// Writes the results of vectors of `length` elements. Their terms are termsOf(n): n is the length, a constant if it is short. Three to six
+// terms take additions(inGroup): members in groups of four (two in double precision), counted from the array's first, may add up otherwise
+// than those behind the last whole group.
+template <Result result, auto additions, Stepping steps, Elements elements, class T, class Count, class TermsOf>
+void reduceVectors(T* dst, Count count, int32_t length, const TermsOf& termsOf) {
+    const auto reduce = [&]<class Length>(Length n) {
+        const auto sumOf = [n]<class Members>(const Members& members) {
+            if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template row<Length::value>(0, 0));
+            else return addInSteps<steps>(typename Members::Real{}, members, 0, 0, n);
         };
-        if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columnsOfGapless<T, n>))
-            if (gapless) return reduceMembers<result, elements, true>(dst, count, ofLength<n>(terms), sumOf);
-        reduceMembers<result, elements, false>(dst, count, ofLength<n>(terms), sumOf);
+        reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
     };
-    if (withConstant<1, 6>(length, ofKnown)) return;
-
-    const auto sumOf = [length]<class Members>(const Members& members) {
-        return addInSteps<steps>(typename Members::Real{}, members, 0, 0, length);
-    };
-    if constexpr (elements == Elements::perElement)
-        if (gapless) return reduceMembers<result, elements, true>(dst, count, terms, sumOf);
-    reduceMembers<result, elements, false>(dst, count, terms, sumOf);
+    constexpr int longest = isConstant<Count> ? 6 : 9;  // arrays of seven to nine are 1.3 times as fast as constants, single vectors slower
+    if (!withConstant<1, longest>(length, reduce)) reduce(length);
 }
 
 }  // namespace vmkm::reduce

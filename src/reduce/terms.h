@@ -1,14 +1,18 @@
 #pragma once
 #include "arithmetic/group.h"
 
-// What sums add up. Terms are made of the elements of all members of an array: term(x, j) is term j, made of the x at member(k).at(i, j). A
-// vector is a matrix of one row. `groupsPay` says whether members side by side do, where elements lie apart.
+// What sums add up: terms that are made of the elements of all members of an array. A vector is a matrix of one row.
+//
+//   member(k).at(i, j)  where the element lies that term j of row i is made of: an address, or what can be loaded from like one
+//   term(x, j)          term j of a row, made of element x, of one member or of several side by side
+//   inRegister(x)       several terms of one member, made of a register of elements
+//   isGapless(length)   whether members of `length` elements follow each other without gaps
+//   groupsPay           whether members side by side are faster even where their elements lie apart
 namespace vmkm::reduce {
 
-// Whether the members of a view follow each other without gaps: vectors of `length` elements, or where each element has a pointer, what one
-// pointer leads to.
-template <class View> bool areGapless(const View& view, int32_t length) {
-    constexpr int64_t size = sizeof(typename View::Element);
+// Whether the members of a view follow each other without gaps. Where each element has a pointer, that is about what one pointer leads to.
+template <class View> bool areGapless(const View& view, std::ptrdiff_t length) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
     if constexpr (requires { view.elements; }) return view.objStride == size;
     else if constexpr (requires { view.base; }) return view.objStride == length * size;
     else return false;
@@ -19,13 +23,10 @@ template <class View> struct Squares {
     static constexpr bool groupsPay = true;
     View xs;
 
-    bool isGapless(int32_t length) const { return areGapless(xs, length); }
-    auto member(std::ptrdiff_t k) const {
-        auto member = xs.member(k);
-        if constexpr (requires { member.base; }) member.base = inOwnRegister(member.base);  // else GCC keeps the address of every element
-        return member;
-    }
-    template <class Real> Real term(const Real& x, int) const { return x * x; }
+    bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
+    auto member(std::ptrdiff_t k) const { return xs.member(k); }
+    template <class Real> Real term(const Real& x, std::ptrdiff_t) const { return x * x; }
+    template <class Register> Register inRegister(const Register& x) const { return x * x; }
 };
 
 }  // namespace vmkm::reduce

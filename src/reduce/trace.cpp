@@ -12,9 +12,9 @@ template <class View> struct Diagonals {
         Matrix matrix;
         const T* at(std::ptrdiff_t, std::ptrdiff_t j) const { return matrix.at(j, j); }
     };
-    bool isGapless(int32_t length) const { return areGapless(matrices, length); }
+    bool isGapless(std::ptrdiff_t length) const { return areGapless(matrices, length); }
     auto member(std::ptrdiff_t k) const { return Diagonal<decltype(matrices.member(k))>{matrices.member(k)}; }
-    template <class Real> Real term(const Real& x, int) const { return x; }
+    template <class Real> Real term(const Real& x, std::ptrdiff_t) const { return x; }
 };
 
 template <Elements ofRows> constexpr ShortAdditions additions(bool) { return ofRows == Elements::strided ? fromTheEnd : inOrder; }
@@ -26,7 +26,7 @@ template <class X> struct Trace {
         const auto kernel = [=]<Elements ofRows>(auto objects, void*, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
             reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, objects, shape.order,
-                                                                            Diagonals{asArray(matrices)});
+                                                                            [&](auto) { return Diagonals{asArray(matrices)}; });
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.members, {3600});
         return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
