@@ -16,10 +16,10 @@ struct WorkLimits {
     Limit standard32f, standard64f, perObject32f, perObject64f, perElement32f, perElement64f = perElement32f;
 
     template <class T, class Description> constexpr Limit of() const {
-        constexpr bool single = std::is_same_v<T, float>;
-        if (std::is_same_v<Description, PerElement>) return single ? perElement32f : perElement64f;
-        if (std::is_same_v<Description, PerObject>) return single ? perObject32f : perObject64f;
-        return single ? standard32f : standard64f;
+        constexpr bool isFloat = std::is_same_v<T, float>;
+        if (std::is_same_v<Description, PerElement>) return isFloat ? perElement32f : perElement64f;
+        if (std::is_same_v<Description, PerObject>) return isFloat ? perObject32f : perObject64f;
+        return isFloat ? standard32f : standard64f;
     }
 };
 
@@ -30,7 +30,8 @@ struct Work {
     int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
     bool countsAll = false;       // whether the amount holds every element: then a small one never takes long
 
-    // The limits are about calls of microseconds: one that takes long is spread whatever its amount.
+    // Whether other threads may help: they do if each gets work for 10 microseconds (threads.cpp). The limits are about short calls: one
+    // that takes long is spread whatever its amount.
     bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 100'000); }
 };
 
@@ -43,7 +44,7 @@ template <class Kernel, class... Arguments> vmkmStatusCode callKernel(const Kern
     }
 }
 
-// The kernel for a slice: one function, whether it is the whole array or one of several.
+// The kernel for a slice: one function, whether it is the whole array or one of several. Else every kernel would be compiled twice.
 template <class Kernel, class... Views>
 [[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t members, void* memory, const Views&... views) {
     return callKernel(kernel, members, memory, views...);

@@ -23,7 +23,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int mostThreads = 64;         // for one call: each has a bit in Task::slices
+constexpr int mostThreads = 64;         // for one call: each has a bit in Task::notBegun
 constexpr int64_t leastSlice = 10'000;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
 using Clock = std::chrono::steady_clock;
@@ -78,16 +78,16 @@ int nextSlice(uint64_t slices, int first) { return (first + std::countr_zero(std
 // Where helpers find a call. It outlives the call: who comes late finds that all slices are taken.
 struct Task {
     std::atomic<bool> hasCaller{false};
-    Call* call = nullptr;             // which waits until no slice is unfinished: who has taken one may use it
-    std::atomic<uint64_t> slices{0};  // that nobody has begun
+    Call* call = nullptr;               // which waits until no slice is unfinished: who has taken one may use it
+    std::atomic<uint64_t> notBegun{0};  // a bit for each slice
     std::atomic<int> unfinished{0};
 
     // Thread k begins with slice k: in the next call, it finds the same members in its cache.
     void work(int thread) {
-        while (const uint64_t left = slices) {
+        while (const uint64_t left = notBegun) {
             const int number = nextSlice(left, thread);
             const uint64_t bit = uint64_t{1} << number;
-            if (!(slices.fetch_and(~bit) & bit)) continue;  // another thread was faster
+            if (!(notBegun.fetch_and(~bit) & bit)) continue;  // another thread was faster
             if (thread != 0) moveTo(call->processors);
             call->complete(number);
             if (--unfinished == 0) unfinished.notify_all();
@@ -159,7 +159,7 @@ void start(Helper& helper) {
 [[maybe_unused]] const int watchesForks = pthread_atfork(nullptr, nullptr, [] {
     for (Helper& helper : helpers) helper.isStarted = false;
     for (Task& task : tasks) {
-        task.slices = 0;
+        task.notBegun = 0;
         task.hasCaller = false;
     }
 });
@@ -167,7 +167,7 @@ void start(Helper& helper) {
 vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
     task.call = &call;
     task.unfinished = call.slices;
-    task.slices = ~uint64_t{0} >> (mostThreads - call.slices);
+    task.notBegun = ~uint64_t{0} >> (mostThreads - call.slices);
     for (Helper* helper = helpers + 1; helper < helpers + call.slices; ++helper) {
         if (!helper->isStarted.exchange(true)) start(*helper);
         ++helper->calls;
