@@ -68,14 +68,14 @@ constexpr WorkLimits limits{
 template <class X> struct CholeskyDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
-                                         SquareShape shape, CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, dst)) return failure;
+                                         SquareShape shape, CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * many.members;
-        return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
+        const int64_t n = shape.order, elements = n * n * count.members;
+        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }
 };

@@ -27,11 +27,11 @@ template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unbounded
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
-    void* memory;
+    void* memory;  // the caller's, for orders that are too large for a buffer
 
     explicit Determinants(void* memory) : memory(memory) {}
 
-    // Whether groups stay in range is up to the caller, who asks for many at once: it takes longer than a small determinant.
+    // One member finds out itself whether it stays in range; for groups, computeInRange does.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
         const auto compute = [&] {
             const auto determinants = plainly(size, source);
@@ -76,28 +76,33 @@ private:
     }
 };
 
+// Computes members in groups, and those that may have left the range alone. The processor is asked about many at once, for that takes
+// longer than a small determinant.
+template <Elements how, class T, class Count, class Source, class Results>
+void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const Results& results) {
+    const auto compute = [&](std::ptrdiff_t first, auto count) {
+        computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
+    };
+    constexpr int32_t atOnce = 256;
+    for (int32_t first = 0; first < members; first += atOnce) {
+        const int32_t count = std::min<int32_t>(atOnce, members - first);
+        if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
+        for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
+    }
+}
+
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
 template <class X> struct Determinant {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
-                                         CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
-            const Determinants<T> determinants(memory);
-            const auto compute = [&](std::ptrdiff_t first, auto count) {
-                computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
-            };
-            constexpr int32_t atOnce = 256;
-            for (int32_t first = 0; first < members; first += atOnce) {
-                const int32_t count = std::min<int32_t>(atOnce, members - first);
-                if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
-                for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
-            }
-            return vmkmOk;
+                                         CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
+        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) {
+            computeInRange<how>(Determinants<T>(memory), shape, members, source, results);
         };
-        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
-        return forMembers<T>(many, {n * many.members, {limit}, nanoseconds * many.members, independent},
+        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, independent},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };
