@@ -33,14 +33,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     // One member finds out itself whether it stays in range; for groups, computeInRange does.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] {
-            const auto determinants = plainly(size, source);
-            // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
-            T* const first = dst[0].at(0, 0);
-            const std::ptrdiff_t count = dst[Source::lanes - 1].at(0, 0) - first + 1;
-            if (count == Source::lanes) return storeWhole(first, determinants);
-            for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
-        };
+        const auto compute = [&] { storeResults(plainly(size, source), dst); };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
         compute();
         return false;
@@ -63,6 +56,13 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
 
 private:
+    // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
+    template <class Real, class Destination> static void storeResults(const Real& determinants, const Destination& dst) {
+        T* const first = dst[0].at(0, 0);
+        const std::ptrdiff_t count = dst[Destination::lanes - 1].at(0, 0) - first + 1;
+        if (count == Destination::lanes) return storeWhole(first, determinants);
+        for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
+    }
     template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;

@@ -3,7 +3,7 @@
 
 #include "solve/rows.h"
 
-// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for determinants and inverses.
+// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side.
 namespace vmkm {
 
 // Where it happens: in a buffer, or for large orders in the caller's memory. That may lie anywhere, and has room for more than the

@@ -22,19 +22,6 @@ template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
 }
 
-// Of one matrix: the first row from k on with the largest element in column k. `largest` is its magnitude, at first that in row k.
-template <class T, class Rows> int placeOfPivot(Rows& a, int k, int n, T& largest) {
-    int pivot = k;
-    for (int i = k + 1; i < n; ++i) {
-        const T size = magnitude(T(a[i][k]));
-        if (size > largest) {
-            largest = size;
-            pivot = i;
-        }
-    }
-    return pivot;
-}
-
 // Copies of matrices of known order, the rows of each in the order of its pivots.
 template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
     Real places[n];  // where the rows were
@@ -64,6 +51,7 @@ template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
 
 // One matrix in memory, where only the order of the rows changes.
 template <class Rows> struct PivotedInPlace {
+    using T = decltype(Rows::Number::value);
     Rows rows;
     Anywhere<int32_t>* places;
 
@@ -71,9 +59,16 @@ template <class Rows> struct PivotedInPlace {
         for (int i = 0; i < n; ++i) places[i] = i;
     }
     auto operator[](int i) const { return rows[places[i]]; }
-    auto bringPivot(int k, int n) const {
-        auto largest = magnitude((*this)[k][k] + 0);
-        std::swap(places[k], places[placeOfPivot(*this, k, n, largest)]);
+    T bringPivot(int k, int n) const {
+        T largest = magnitude(T((*this)[k][k]));
+        int pivot = k;
+        for (int i = k + 1; i < n; ++i) {
+            const T size = magnitude(T((*this)[i][k]));
+            if (!(size > largest)) continue;
+            largest = size;
+            pivot = i;
+        }
+        std::swap(places[k], places[pivot]);
         return largest;
     }
 };
@@ -125,17 +120,16 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
         }
         return false;
     }
-    // Transposed: so exchanges of rows are those of columns, as elimination.h has them.
+    // Larger ones are transposed: so exchanges of rows are those of columns, as elimination.h has them.
     template <class Source, class Pivots, class Destination>
     bool operator()(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         const int n = shape.height;
         const Workspace<Real> a(n, nullptr);
+        a[0][0] = Real{};  // GCC does not know that there is a row
+        for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
         IndexOfEach<Real> places[largestInBuffer];  // where the rows were
-        for (int i = 0; i < n; ++i) {
-            loadRow(Column<Real>{a, i}, src, i, n);
-            places[i].fill(i);
-        }
+        for (int i = 0; i < largestInBuffer; ++i) places[i].fill(i);
         Mask<Real> inDoubt{};
         eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
             for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);

@@ -27,6 +27,15 @@ template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows&
     for (int i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
 }
 
+// All columns behind it. Of single matrices with adjacent elements, as many at once as fill a register.
+template <Stepping by, class Real, class Rows> void reflectOthers(Rows& a, int k, int width, int height, const Real& coefficient) {
+    using T = NumberOf<Real>;
+    int j = k + 1;
+    if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
+        for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
+    for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
+}
+
 // The sum of squares of element(0) to element(count - 1).
 template <Stepping by, class Real, class Element> Real sumOfSquares(int count, const Element& element) {
     constexpr Stepping bySquares = by == inTurn ? inTurn : ofSquares;
@@ -51,8 +60,8 @@ template <class Real, class Rows> Real unitOfColumn(Rows& a, int k, int height) 
     return powerOfTwo(largest);
 }
 
-// Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
-// of the numbers. That cannot happen `inUnits`, where each column has its own.
+// By one reflection after the other. Returns which of the matrices have a column that is as good as dependent on those before it, or where
+// something may have left the range of the numbers. That cannot happen `inUnits`, where each column has its own.
 template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     using T = NumberOf<Real>;
     const int height = size.height, width = size.width, last = reflections({width, height});
@@ -74,12 +83,7 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
         const auto product = [&](std::ptrdiff_t i) { return element(1 + i) * scale * element(1 + i); };
         a[k][k] = sumIn<T, by>(height - k - 1, product, first) * coefficient + first;
         for (int i = k + 1; i < height; ++i) a[i][k] = Real(a[i][k]) * scale;
-
-        // Of a single matrix, as many columns at once as fill a register.
-        int j = k + 1;
-        if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
-            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
-        for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
+        reflectOthers<by>(a, k, width, height, coefficient);
     }
     return failed;
 }

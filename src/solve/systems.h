@@ -10,7 +10,7 @@
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
 //     loadRightSides(height, x, b, matrix...)  copies right-hand sides to x, in the order of the rows
 //     solve<Real>(size, x, factors)            makes solutions of them, in place, for an order that is a constant
-//     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T if all systems share the matrix
+//     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T of one matrix where it lies
 namespace vmkm {
 
 // Has room for every order that is a constant.
@@ -35,7 +35,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); });
     }
 
-    // A shared matrix is read where it lies.
+    // A shared matrix needs no room.
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape); }
 
     template <int n, class B, class X, class... M> bool operator()(Order<n> size, const B& b, const X& to, const M&... matrix) const {
@@ -57,7 +57,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         Real* const x = room[0];
         x[0] = Real{};  // GCC does not know that there is an equation
         Solver::loadRightSides(shape.height, x, b, matrix...);
-        if constexpr (shared || X::lanes == 1) {
+        if constexpr (shared || X::lanes == 1) {  // one matrix is read where it lies
             Solver::template solve<Real, T>(shape, x, Solver::rowsOf(matrix[0]...));
         } else {
             Buffer<Real, Shape> rows(shape);
