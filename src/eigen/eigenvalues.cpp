@@ -120,7 +120,8 @@ template <class X, Side... sides> struct EigenValues {
             return solveMembers<T, sides...>(n, members, memory, views...);
         };
         const Shape list{shape.order, 1};
-        return inSlices(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, false, {scratch.base, bytes}, kernel,
+        constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements
+        return inSlices(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, adjacent, {scratch.base, bytes}, kernel,
                         src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };

@@ -53,6 +53,19 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     return statusOf(2, values, membersIn(!range.finite));
 }
 
+template <class Real, class Source> void read(const Source& src, const SquareAnywhere<Real>& a) {
+    for (int i = 0; i < a.order; ++i)
+        for (int j = 0; j < a.order; ++j)
+            for (int l = 0; l < lanesOf<Real>; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
+}
+
+template <class Real> Range<Real> rangeOf(const SquareAnywhere<Real>& a) {
+    Range<Real> range;
+    for (int i = 0; i < a.order; ++i)
+        for (int j = 0; j < a.order; ++j) range.include(a(i, j));
+    return range;
+}
+
 // Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
 template <class Real> Real changeUnits(const SquareAnywhere<Real>& a, const Range<Real>& range) {
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
@@ -66,7 +79,7 @@ template <class Real, class Values, class... Vectors>
 void write(int n, int l, const Problem<Real>& problem, Values values, Vectors... vectors) {
     const auto number = [l](const Real* list) { return load(reinterpret_cast<const NumberOf<Real>*>(list) + l); };
     for (int j = 0; j < n; ++j) {
-        store(values.at(0, j), number(problem.couplings + j));
+        store(values.at(0, j), number(problem.values + j));
         if constexpr (sizeof...(vectors) > 0) {
             const Real* const from = problem.matrix.row(static_cast<int>(number(problem.places + j)));
             for (int i = 0; i < n; ++i) (store(vectors.at(i, j), number(from + i)), ...);
@@ -83,27 +96,22 @@ template <class Real, class Source, class Values, class... Vectors>
     constexpr bool withVectors = sizeof...(vectors) > 0;
     const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
     const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : reinterpret_cast<Real*>(scratch), n};
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j)
-            for (int l = 0; l < lanes; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
-
-    Range<Real> range;
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) range.include(a(i, j));
+    read(src, a);
+    const Range<Real> range = rangeOf(a);
     const Real unit = changeUnits(a, range);
     const Problem<Real> problem = {a, room, room + n, room + 2 * n};
     const auto failed = solve<withVectors>(n, problem) | !range.finite;
+    const vmkmStatusCode status = statusOf(n, problem.values, membersIn(failed));
 
     const auto result = [&](const Real& x) {  // no negative zeros
         return choose(failed, Real(notANumber<Real>), choose(x == 0, Real{}, x));
     };
-    Real* const scaledBack = problem.couplings;
     for (int j = 0; j < n; ++j) {
-        scaledBack[j] = result(problem.values[j] * unit);
+        problem.values[j] = result(problem.values[j] * unit);
         for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
     }
     for (int l = 0; l < lanes; ++l) write(n, l, problem, results[l], vectors[l]...);
-    return statusOf(n, problem.values, membersIn(failed));
+    return status;
 }
 
 template <class Real, class... Views>

@@ -10,17 +10,16 @@ namespace {
 // Returns which of the matrices have a pivot up to `tolerance`.
 template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, NumberOf<Real> tolerance) {
     const int n = size.height;
-    const Real none{}, one = none + 1;
-    Mask<Real> failed = one < none;
-#pragma GCC unroll 6
+    Mask<Real> failed{};
+#pragma GCC unroll 6  // so that small orders stay in registers
     for (int j = 0; j < n; ++j) {
         const auto upper = a[j];
         const auto rest = [&](const auto& row) {
-            return sumIn<NumberOf<Real>, by>(
-                j, [&](std::ptrdiff_t k) { return -(Real(row[k]) * Real(upper[k])); }, row[j]);
+            const auto term = [&](std::ptrdiff_t k) { return -(Real(row[k]) * Real(upper[k])); };
+            return sumIn<NumberOf<Real>, by>(j, term, row[j]);
         };
-        const Real pivot = rest(upper), reciprocal = one / squareRoot(pivot);
-        failed = failed | (pivot <= none + tolerance);
+        const Real pivot = rest(upper), reciprocal = 1 / squareRoot(pivot);
+        failed = failed | (pivot <= forAll<Real>(tolerance));
         upper[j] = reciprocal;
         for (int i = j + 1; i < n; ++i) {
             const auto row = a[i];
@@ -68,14 +67,14 @@ constexpr WorkLimits limits{
 template <class X> struct CholeskyDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
-                                         SquareShape shape, CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, dst)) return failure;
+                                         SquareShape shape, CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * many.members;
-        return forMembers<T>(many, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
+        const int64_t n = shape.order, elements = n * n * count.members;
+        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }
 };

@@ -72,11 +72,11 @@ template <class A, class X> struct CholeskyBackSubst {
 
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, typename X::template Operand<D, const T> src2,
-                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
-        if (const auto failure = ChecksOf<D>::failure({shape, many}, src, src2, dst)) return failure;
+                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
+        if (const auto failure = ChecksOf<D>::failure({shape, count}, src, src2, dst)) return failure;
         const Length length{shape.order};
         const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
-        return solveSystems<CholeskySolver, A, X, T>(shape, many, limit, {}, src2.view(length), dst.view(length), src.view(shape));
+        return solveSystems<CholeskySolver, A, X, T>(shape, count, limit, {}, src2.view(length), dst.view(length), src.view(shape));
     }
 };
 

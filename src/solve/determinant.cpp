@@ -27,20 +27,13 @@ template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unbounded
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
-    void* memory;
+    void* memory;  // the caller's, for orders that are too large for a buffer
 
     explicit Determinants(void* memory) : memory(memory) {}
 
-    // Whether groups stay in range is up to the caller, who asks for many at once: it takes longer than a small determinant.
+    // One member finds out itself whether it stays in range; for groups, computeInRange does.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] {
-            const auto determinants = plainly(size, source);
-            // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
-            T* const first = dst[0].at(0, 0);
-            const std::ptrdiff_t count = dst[Source::lanes - 1].at(0, 0) - first + 1;
-            if (count == Source::lanes) return storeWhole(first, determinants);
-            for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
-        };
+        const auto compute = [&] { storeResults(plainly(size, source), dst); };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
         compute();
         return false;
@@ -63,6 +56,13 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
 
 private:
+    // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
+    template <class Real, class Destination> static void storeResults(const Real& determinants, const Destination& dst) {
+        T* const first = dst[0].at(0, 0);
+        const std::ptrdiff_t count = dst[Destination::lanes - 1].at(0, 0) - first + 1;
+        if (count == Destination::lanes) return storeWhole(first, determinants);
+        for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
+    }
     template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
@@ -76,28 +76,33 @@ private:
     }
 };
 
+// Computes members in groups, and those that may have left the range alone. The processor is asked about many at once, for that takes
+// longer than a small determinant.
+template <Elements how, class T, class Count, class Source, class Results>
+void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const Results& results) {
+    const auto compute = [&](std::ptrdiff_t first, auto count) {
+        computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
+    };
+    constexpr int32_t atOnce = 256;
+    for (int32_t first = 0; first < members; first += atOnce) {
+        const int32_t count = std::min<int32_t>(atOnce, members - first);
+        if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
+        for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
+    }
+}
+
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
 template <class X> struct Determinant {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
-                                         CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) -> vmkmStatusCode {
-            const Determinants<T> determinants(memory);
-            const auto compute = [&](std::ptrdiff_t first, auto count) {
-                computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
-            };
-            constexpr int32_t atOnce = 256;
-            for (int32_t first = 0; first < members; first += atOnce) {
-                const int32_t count = std::min<int32_t>(atOnce, members - first);
-                if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
-                for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
-            }
-            return vmkmOk;
+                                         CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
+        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) {
+            computeInRange<how>(Determinants<T>(memory), shape, members, source, results);
         };
-        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnown ? 1 : n) / 4;
-        return forMembers<T>(many, {n * many.members, {limit}, nanoseconds * many.members, independent},
+        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, independent},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };

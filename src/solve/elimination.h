@@ -3,7 +3,7 @@
 
 #include "solve/rows.h"
 
-// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side: for determinants and inverses.
+// Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side.
 namespace vmkm {
 
 // Where it happens: in a buffer, or for large orders in the caller's memory. That may lie anywhere, and has room for more than the
@@ -23,6 +23,17 @@ public:
     Real* operator[](std::ptrdiff_t i) const { return first + i * stride; }
 };
 
+// A column, as a list of its elements.
+template <class Real> struct Column {
+    const Workspace<Real>& a;
+    std::ptrdiff_t j;
+
+    Real& operator[](std::ptrdiff_t i) const { return a[i][j]; }
+};
+
+// An index for each matrix.
+template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
+
 // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Where rows have small elements,
 // columns go first: so these do not vanish.
 template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns) {
@@ -39,7 +50,7 @@ template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColu
 }
 
 // Each matrix exchanges column k for the one where row k has its largest element from there on. Returns which one that is.
-template <class Real> std::array<int, lanesOf<Real>> exchangeColumns(const Workspace<Real>& a, int k, int n) {
+template <class Real> IndexOfEach<Real> exchangeColumns(const Workspace<Real>& a, int k, int n) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     Real largest = magnitude(a[k][k]), place = forAll<Real>(k);
@@ -48,7 +59,7 @@ template <class Real> std::array<int, lanesOf<Real>> exchangeColumns(const Works
         place = choose(size > largest, forAll<Real>(j), place);
         largest = larger(size, largest);
     }
-    std::array<int, lanes> found;
+    IndexOfEach<Real> found;
     for (int l = 0; l < lanes; ++l) found[l] = static_cast<int>(numberOf(l, place));
     for (int i = 0; i < n; ++i) {  // without a branch: whether an exchange is needed, no processor can foresee
         const auto row = reinterpret_cast<Anywhere<T>*>(a[i]);
@@ -68,7 +79,7 @@ template <bool inverse, int steps, class Real> void reduceRow(const Workspace<Re
     } else {
         const Real second = row[k + 1] - a[k][k + 1] * multiple;
         subtractMultiples<Real>(row, {a[k], a[k + 1]}, {multiple, second}, first, n);
-        if (inverse) row[k + 1] = Real{} - a[k + 1][k + 1] * second;
+        row[k + 1] = inverse ? Real{} - a[k + 1][k + 1] * second : second;
     }
 }
 template <bool inverse, int steps, class Real> void reduceOthers(const Workspace<Real>& a, int k, int n) {

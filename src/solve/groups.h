@@ -4,7 +4,9 @@
 
 // Computes the members of any operands: those of arrays in groups, side by side, and what is in doubt once more, alone and carefully. In
 // doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
-//     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt; then it writes nothing
+//     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt: then all are computed
+//     again,
+//                                             and it must not have overwritten their sources
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
 // and what follows here. `size` is an Order, or the shape if there is none for it.
 namespace vmkm {
@@ -12,8 +14,8 @@ namespace vmkm {
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    // Whether algorithm(shape, members...) has room for so many members of this shape.
-    template <int lanes> static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
+    // Whether algorithm(shape, members...) has room for members of this shape. Others are always computed carefully.
+    static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
 };
 
 // Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
@@ -37,18 +39,21 @@ template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGrou
     return {inOwnRegister(one.table), {inOwnRegister(one.offsets[0])}, one.rowStep, one.elemStep};
 }
 
-// Rare: it stays out of the way of the others.
+// One that has no Order, or is in doubt. Returns whether it fails. It needs memory: in one function with the others, these would take up to
+// 1.4 times as long.
 template <class Algorithm, class... Members>
-[[gnu::noinline]] bool computeCarefully(const Algorithm& algorithm, Shape shape, const Members&... member) {
-    return algorithm.carefully(shape, member...);
+[[gnu::noinline]] bool computeInMemory(const Algorithm& algorithm, Shape shape, bool inDoubt, const Members&... member) {
+    const bool isDone = !inDoubt && algorithm.fits(shape) && !algorithm(shape, inOwnRegisters(member)...);
+    return !isDone && algorithm.carefully(shape, member...);
 }
 // Returns whether the member fails.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
-    bool inDoubt = true;
-    const auto compute = [&](auto size) { inDoubt = algorithm(size, withKnownSteps(size, inOwnRegisters(member))...); };
-    if (!withKnownOrder(shape, compute) && algorithm.template fits<1>(shape)) compute(shape);
-    return inDoubt && computeCarefully(algorithm, shape, member...);
+    bool inDoubt = false;
+    const auto compute = [&](auto order) { inDoubt = algorithm(order, withKnownSteps(order, inOwnRegisters(member))...); };
+    const bool isKnown = withKnownOrder(shape, compute);
+    if (isKnown && !inDoubt) return false;
+    return computeInMemory(algorithm, shape, inDoubt, member...);
 }
 
 // ---- Arrays
@@ -65,10 +70,11 @@ template <class T> struct AnyView {
         : objects(v.objects), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset + k * objStride), rowStride, elemStride}; }
 };
-// Small matrices keep the view that they have: they would take up to 1.6 times as long.
+// Matrices up to order 4 keep the view that they have: they would take up to 1.6 times as long.
 template <class Size, class View> decltype(auto) viewFor(const View& view) {
+    constexpr bool isSmall = requires { requires Size::width.value <= 4; };
     constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
-    if constexpr (isSmall<Size> || isPerElement) return (view);
+    if constexpr (isSmall || isPerElement) return (view);
     else return AnyView(view);
 }
 
@@ -94,18 +100,16 @@ template <Elements elements, class Algorithm, class... Views>
 [[gnu::noinline]] bool computeArray(const Algorithm& algorithm, Shape shape, std::ptrdiff_t count, const Views&... views) {
     constexpr int inRegister = fullLanes<typename Algorithm::Number>;
     bool failed = false;
-    int lanes = 1;
-    std::ptrdiff_t k = 0;
-    const auto computeGroups = [&]<class Size, int n>(Size size, Constant<n>) {
-        lanes = n;
-        k = computeUntilDoubt<elements, n>(algorithm, size, k, count, viewFor<Size>(views)...);
-    };
-    for (; k < count; k += lanes) {
+    std::ptrdiff_t first = 0;
+    while (first < count) {
+        std::ptrdiff_t end = first + 1;  // of those that are computed alone: one without a group, or a group in doubt
+        const auto computeGroups = [&]<class Size, int lanes>(Size size, Constant<lanes>) {
+            first = computeUntilDoubt<elements, lanes>(algorithm, size, first, count, viewFor<Size>(views)...);
+            end = std::min(first + lanes, count);
+        };
         const bool isKnown = withKnownOrder(shape, [&](auto size) { computeGroups(size, Constant<inRegister>{}); });
-        if (!isKnown && count >= inRegister && algorithm.template fits<inRegister>(shape)) computeGroups(shape, Constant<2 * inRegister>{});
-        // The group with one in doubt, or a member of a shape that has no groups.
-        for (std::ptrdiff_t i = k; i < std::min(k + lanes, count); ++i)
-            failed |= computeAlone(algorithm, shape, groupView<elements>(views, i, Group<1>{})...);
+        if (!isKnown && count >= inRegister && algorithm.fits(shape)) computeGroups(shape, Constant<2 * inRegister>{});
+        for (; first < end; ++first) failed |= computeAlone(algorithm, shape, groupView<elements>(views, first, Group<1>{})...);
     }
     return failed;
 }

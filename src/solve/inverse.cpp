@@ -6,30 +6,35 @@ namespace vmkm {
 namespace {
 
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    void* memory;
+    void* memory;   // the caller's, for orders that are too large for a buffer
     bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
     bool inDouble;  // matrices of order 4 are inverted in double precision, if alone: so those that are nearly singular keep their digits
 
     Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
-    // Orders 2 to 4 by determinants, which have to be trusted; the others by elimination.
+    // Orders 2 to 4 by determinants, which have to be trusted.
     template <int n, class Source, class Destination>
-    bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
+    bool operator()(Order<n>, const Source& source, const Destination& destination) const requires(n >= 2 && n <= 4) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
-        if constexpr (n == 1 || n > 4) {
-            Real columns[n];
-            if (any(inlineIfSmall<invertByElimination<Real, n>>(a, size, columns))) return true;
-            forEachBelow(size.height, [&](auto i) {
-                const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
-                storeRow<n>(a[i], destination, row);
-            });
-        } else {
-            const Real largest = largestElement(a);
-            const Real determinant = invertByDeterminant(a, inverse);
-            if (isDoubtful<n>(determinant, largest, source)) return true;
-            storeSquares(inverse, destination);
+        const Real largest = largestElement(a);
+        const Real determinant = invertByDeterminant(a, inverse);
+        if (isDoubtful<n>(determinant, largest, source)) return true;
+        storeSquares(inverse, destination);
+        return false;
+    }
+    // All others by elimination.
+    template <int n, class Source, class Destination>
+    bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
+        using Real = RealOf<T, Source::lanes>;
+        SquareOf<Real, n> a;
+        Real columns[n];
+        loadRows(a, source, size);
+        if (any(invertByElimination(a, columns))) return true;
+        for (int i = 0; i < n; ++i) {
+            const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
+            storeRow<n>(a[i], destination, row);
         }
         return false;
     }
@@ -37,13 +42,14 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         using Real = RealOf<T, Source::lanes>;
         const int n = shape.width;
         const Workspace<Real> a(n, memory);
+        IndexOfEach<Real> columns[largestInBuffer];
         loadRows(a, source, shape);
-        Columns<Real> columns[largestInBuffer];
         const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
         if (any(pivots.singular | pivots.areExtreme())) return true;
-        for (int i = 0; i < n; ++i)
-            storeRow(
-                a[i], destination, [&](int l) { return columns[i][l]; }, n);
+        for (int i = 0; i < n; ++i) {
+            const auto row = [&](int l) { return columns[i][l]; };
+            storeRow(a[i], destination, row, n);
+        }
         return false;
     }
     // In units in which the largest element of each row and column is from 1 to 2.
@@ -51,11 +57,11 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const int n = shape.width;
         const Workspace<T> a(n, memory);
         loadRows(a, source, shape);
-        const auto columns = static_cast<Columns<T>*>(__builtin_alloca(n * sizeof(Columns<T>)));  // no order is too large
+        const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         scale(a, n, ofRows, ofColumns);
         if (invert(a, n, T{1}, columns).singular) return true;
-        if (n == 4 && inDouble && invertInDouble(source, destination)) return false;
+        if (n == 4 && inDouble && invertInDouble(source, destination)) return false;  // elimination has only told that there is an inverse
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
             for (int j = 0; j < n; ++j) store(destination[0].at(column, j), a[i][j] * ofRows[j] * ofColumns[column]);
@@ -97,16 +103,16 @@ constexpr WorkLimits limits{
 template <class X> struct Inverse {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, scratch, dst)) return failure;
+                                         typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
             return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, objects, views...);
         };
         const int64_t order = shape.order;
-        const double nanoseconds = 0.5 * (order * order * order) * many.members;
-        return forMembers<T>(many,
-                             {2 * order * many.members, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
+        const double nanoseconds = 0.5 * (order * order * order) * count.members;
+        return forMembers<T>(count,
+                             {2 * order * count.members, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

@@ -22,7 +22,7 @@ template <class Real> struct Pivots {
 };
 
 // In registers. Row k of what comes out belongs to columns[k]. Returns which matrices are in doubt.
-template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Order<n>, Real (&columns)[n]) {
+template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Real (&columns)[n]) {
     Pivots<Real> pivots(n, largestElement(a));
     for (int k = 0; k < n; ++k) columns[k] = forAll<Real>(k);
 #pragma GCC unroll 6  // so that everything stays in registers
@@ -48,14 +48,11 @@ template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a
     return pivots.singular | pivots.areExtreme();
 }
 
-// The number of a column, of each matrix.
-template <class Real> using Columns = std::array<int, lanesOf<Real>>;
-
 // Of any order. `largest` is the largest element. Row k of what comes out of matrix l belongs to columns[k][l].
-template <class Real> Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, Columns<Real>* columns) {
+template <class Real> Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, IndexOfEach<Real>* columns) {
     Pivots<Real> pivots(n, largest);
     for (int k = 0; k < n; ++k) columns[k].fill(k);
-    eliminate<true>(a, n, [&](int k, const Columns<Real>& found) {
+    eliminate<true>(a, n, [&](int k, const IndexOfEach<Real>& found) {
         Real factors{};
         for (int j = 0; j < k; ++j) factors = larger(magnitude(a[k][j]), factors);
         for (int l = 0; l < lanesOf<Real>; ++l) std::swap(columns[k][l], columns[found[l]][l]);

@@ -1,4 +1,5 @@
 #include "solve/careful.h"
+#include "solve/elimination.h"
 #include "solve/groups.h"
 
 // Gaussian elimination with partial pivoting. In memory, rows stay where they are: `pivotOrder` says which one is the first row of the
@@ -21,42 +22,19 @@ template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
 }
 
-// Of one matrix: the first row from k on with the largest element in column k. `largest` is its magnitude, at first that in row k.
-template <class T, class Rows> int placeOfPivot(Rows& a, int k, int n, T& largest) {
-    int pivot = k;
-    for (int i = k + 1; i < n; ++i) {
-        const T size = magnitude(T(a[i][k]));
-        if (size > largest) {
-            largest = size;
-            pivot = i;
-        }
-    }
-    return pivot;
-}
+// Copies of matrices of known order, the rows of each in the order of its pivots.
+template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
+    Real places[n];  // where the rows were
 
-// Copies of matrices, the rows of each in the order of its pivots.
-template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
-    Real places[largestInBuffer];  // where the rows were
-
-    explicit PivotedRows(Size size) : Buffer<Real, Size>(size) {
-        for (int i = 0; i < size.height; ++i) places[i] = forAll<Real>(i);
+    PivotedRows() {
+        for (int i = 0; i < n; ++i) places[i] = forAll<Real>(i);
     }
     // Exchanges row k for the first one with the largest element in column k, and returns its magnitude. A NaN counts as the largest in row
     // k, and never elsewhere.
-    Real bringPivot(int k, int n) requires(lanesOf<Real> == 1) {
+    Real bringPivot(int k, int) {
         auto& a = *this;
         Real largest = magnitude(a[k][k]);
-        const int pivot = placeOfPivot(a, k, n, largest);
-        if (pivot == k) return largest;
-        std::swap(places[k], places[pivot]);
-        for (int j = 0; j < n; ++j) std::swap(a[k][j], a[pivot][j]);
-        return largest;
-    }
-    // Each matrix has its own pivot.
-    Real bringPivot(int k, int n) requires(lanesOf<Real> > 1) {
-        auto& a = *this;
-        Real largest = magnitude(a[k][k]);
-        Mask<Real> isLarger[largestInBuffer], later{};
+        Mask<Real> isLarger[n], later{};
         for (int i = k + 1; i < n; ++i) {
             isLarger[i] = magnitude(a[i][k]) > largest;
             largest = larger(magnitude(a[i][k]), largest);
@@ -64,7 +42,6 @@ template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
         for (int i = n - 1; i > k; --i) {  // the last row that is larger than all before it
             const Mask<Real> isPivot = isLarger[i] & !later;
             later = later | isLarger[i];
-            if (std::is_same_v<Size, Shape> && !any(isPivot)) continue;  // small ones take longer for a branch
             exchange(isPivot, places[k], places[i]);
             for (int j = 0; j < n; ++j) exchange(isPivot, a[k][j], a[i][j]);
         }
@@ -74,6 +51,7 @@ template <class Real, class Size> struct PivotedRows : Buffer<Real, Size> {
 
 // One matrix in memory, where only the order of the rows changes.
 template <class Rows> struct PivotedInPlace {
+    using T = decltype(Rows::Number::value);
     Rows rows;
     Anywhere<int32_t>* places;
 
@@ -81,16 +59,22 @@ template <class Rows> struct PivotedInPlace {
         for (int i = 0; i < n; ++i) places[i] = i;
     }
     auto operator[](int i) const { return rows[places[i]]; }
-    auto bringPivot(int k, int n) const {
-        auto largest = magnitude((*this)[k][k] + 0);
-        std::swap(places[k], places[placeOfPivot(*this, k, n, largest)]);
+    T bringPivot(int k, int n) const {
+        T largest = magnitude(T((*this)[k][k]));
+        int pivot = k;
+        for (int i = k + 1; i < n; ++i) {
+            const T size = magnitude(T((*this)[i][k]));
+            if (!(size > largest)) continue;
+            largest = size;
+            pivot = i;
+        }
+        std::swap(places[k], places[pivot]);
         return largest;
     }
 };
 
 // Returns which of the matrices are in doubt.
-template <class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
-    const int n = size.height;
+template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     Mask<Real> inDoubt{};
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < n; ++k) {
@@ -107,33 +91,57 @@ template <class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size
     return inDoubt;
 }
 
-// The same for one matrix, each column of which is in its own unit: in small ones beside larger ones, a pivot also has to exceed what
-// rounding leaves of equal columns. In the caller's unit it must not vanish.
+// The same for one matrix, each column of which is in its own unit. A pivot that would do in the unit of the largest column does in any.
+// Others have to exceed what up to n roundings leave of equal columns, and must not vanish in the caller's unit.
 template <class T, class Rows> bool isSingular(Rows& a, Shape shape, const T* units) {
     const int n = shape.height;
-    decompose<T>(a, shape);
+    decompose<T>(a, n);
     const T largest = *std::max_element(units, units + n);
     bool singular = false;
     for (int k = 0; k < n; ++k) {
         const T pivot = magnitude(T(a[k][k]));
-        singular |= pivot < leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n)) || pivot * units[k] == 0;
+        const T least = leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+        singular |= pivot < least || pivot * units[k] == 0;
     }
     return singular;
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
-    template <class Size, class Source, class Pivots, class Destination>
-    bool operator()(Size size, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
+    template <int n, class Source, class Pivots, class Destination>
+    bool operator()(Order<n> size, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        using Rows = PivotedRows<Real, Size>;
-        Rows a(size);
+        PivotedRows<Real, n> a;
         loadRows(a, src, size);
-        if (any(inlineIfSmall<decompose<Real, Rows, Size>>(a, size))) return true;
-        forEachBelow(size.height, [&](int i) {
+        if (any(decompose<Real>(a, n))) return true;
+        for (int i = 0; i < n; ++i) {
             const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); };
             for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
             storeRow(a[i], dst, place, size.width);
+        }
+        return false;
+    }
+    // Larger ones are transposed: so exchanges of rows are those of columns, as elimination.h has them.
+    template <class Source, class Pivots, class Destination>
+    bool operator()(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
+        using Real = RealOf<T, Source::lanes>;
+        const int n = shape.height;
+        const Workspace<Real> a(n, nullptr);
+        a[0][0] = Real{};  // GCC does not know that there is a row
+        for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
+        IndexOfEach<Real> places[largestInBuffer];  // where the rows were
+        for (int i = 0; i < largestInBuffer; ++i) places[i].fill(i);
+        Mask<Real> inDoubt{};
+        eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
+            for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
+            inDoubt = inDoubt | isDoubtful<Real>(magnitude(a[k][k]), n);
+            return 1 / a[k][k];
         });
+        if (any(inDoubt)) return true;
+        for (int i = 0; i < n; ++i) {
+            const auto place = [&](int l) { return places[i][l]; };
+            for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
+            storeRow(Column<Real>{a, i}, dst, place, n);
+        }
         return false;
     }
     template <class Source, class Pivots, class Destination>
@@ -149,13 +157,13 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
 template <class A> struct LUDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
-                                         typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, dst)) return failure;
+                                         typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, pivotOrder, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
             return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * many.members;
-        return forMembers<T>(many, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
+        const int64_t n = shape.order, elements = n * n * count.members;
+        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, {}, kernel, src.view(shape),
                              pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };

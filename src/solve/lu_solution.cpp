@@ -22,7 +22,7 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
     static constexpr bool multiplies(int order) { return shared && order >= 3; }
-    template <class Real> using Factors = KnownRows<Real>;  // in the order of the pivots
+    template <class Real> using Factors = LargestSquare<Real>;  // in the order of the pivots
 
     static int place(const Matrix<const int32_t>& pivotOrder, int i) { return vmkm::load(pivotOrder.base + i); }
 
@@ -91,10 +91,10 @@ template <class A, class X> struct LUBackSubst {
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<const int32_t> pivotOrder,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst,
-                                         SquareShape shape, CountOf<X> many) {
-        if (const auto failure = UsualChecks::failure({shape, many}, src, pivotOrder, src2, dst)) return failure;
+                                         SquareShape shape, CountOf<X> count) {
+        if (const auto failure = UsualChecks::failure({shape, count}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
-        return solveSystems<LUSolver, A, X, T>(shape, many, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
+        return solveSystems<LUSolver, A, X, T>(shape, count, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
                                                src.view(shape), same<A>(pivotOrder.view(length)));
     }
 };

@@ -11,10 +11,10 @@ constexpr WorkLimits qrLimits{
 constexpr int reflections(Shape shape) { return shape.width == shape.height ? shape.width - 1 : shape.width; }
 
 // The shape is checked last.
-template <class Many, class... Operands> vmkmStatusCode qrFailure(Shape shape, Many many, const Operands&... operands) {
+template <class Many, class... Operands> vmkmStatusCode qrFailure(Shape shape, Many count, const Operands&... operands) {
     using enum Check;
     return Checks<nulls, counts, sizes, strides, offsets, shapes>::failure(
-        Sizes{shape.positive(), many.members, shape.width <= shape.height}, operands...);
+        Sizes{shape.positive(), count.members, shape.width <= shape.height}, operands...);
 }
 
 }  // namespace vmkm

@@ -7,6 +7,9 @@
 namespace vmkm {
 namespace {
 
+// How long sums add up, which fixes the last bits. Those of known orders go in turn.
+constexpr Stepping ofProducts{4, 4}, ofSquares{8, 8};
+
 // Reflection k adds multiples of its vector to the columns behind it: here, to column j, or to as many from there on as Columns holds.
 template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows& a, int k, int j, int height, const Real& coefficient) {
     constexpr bool isOne = std::is_same_v<Columns, Real>;
@@ -24,16 +27,23 @@ template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows&
     for (int i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
 }
 
+// All columns behind it. Of single matrices with adjacent elements, as many at once as fill a register.
+template <Stepping by, class Real, class Rows> void reflectOthers(Rows& a, int k, int width, int height, const Real& coefficient) {
+    using T = NumberOf<Real>;
+    int j = k + 1;
+    if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
+        for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
+    for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
+}
+
 // The sum of squares of element(0) to element(count - 1).
 template <Stepping by, class Real, class Element> Real sumOfSquares(int count, const Element& element) {
+    constexpr Stepping bySquares = by == inTurn ? inTurn : ofSquares;
     const auto square = [&](std::ptrdiff_t i) {
         const Real x = element(i);
         return x * x;
     };
-    if constexpr (by == inTurn)
-        return sumIn<NumberOf<Real>, by>(
-            count - 1, [&](std::ptrdiff_t i) { return square(1 + i); }, square(0));
-    else return sumIn<NumberOf<Real>, Stepping{8, 8}>(count, square);
+    return sumIn<NumberOf<Real>, bySquares>(count, square);
 }
 
 // The least sum of squares of a column that is beyond doubt. Those of small matrices may be smaller while none of their terms can vanish.
@@ -43,8 +53,15 @@ template <class Real, class Rows> Real leastSquares(Rows& a, int height, int wid
     return choose(largest < forAll<Real>(1), larger(largest * largest * usual, forAll<Real>(min / epsilon)), usual);
 }
 
-// Returns which of the matrices have a column that is as good as dependent on those before it, or where something may have left the range
-// of the numbers. That cannot happen `inUnits`, where each column has its own.
+// The power of two at the largest element of column k from row k on.
+template <class Real, class Rows> Real unitOfColumn(Rows& a, int k, int height) {
+    Real largest{};
+    for (int i = k; i < height; ++i) largest = larger(magnitude(Real(a[i][k])), largest);
+    return powerOfTwo(largest);
+}
+
+// By one reflection after the other. Returns which of the matrices have a column that is as good as dependent on those before it, or where
+// something may have left the range of the numbers. That cannot happen `inUnits`, where each column has its own.
 template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     using T = NumberOf<Real>;
     const int height = size.height, width = size.width, last = reflections({width, height});
@@ -54,13 +71,7 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < last; ++k) {
         const auto element = [&](std::ptrdiff_t i) { return Real(a[k + i][k]); };  // of the column that becomes 0 below the diagonal
-        Real unit = one;
-        if (inUnits) {
-            Real largest{};
-            for (int i = 0; i < height - k; ++i) largest = larger(magnitude(element(i)), largest);
-            unit = powerOfTwo(largest);
-        }
-        const Real reciprocal = one / unit;
+        const Real unit = inUnits ? unitOfColumn<Real>(a, k, height) : one, reciprocal = one / unit;
         const Real squares = sumOfSquares<by, Real>(height - k, [&](std::ptrdiff_t i) { return element(i) * reciprocal; });
         failed = failed | (squares < least * reciprocal * reciprocal);
         if (!inUnits) failed = failed | !(squares <= most);
@@ -72,11 +83,7 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
         const auto product = [&](std::ptrdiff_t i) { return element(1 + i) * scale * element(1 + i); };
         a[k][k] = sumIn<T, by>(height - k - 1, product, first) * coefficient + first;
         for (int i = k + 1; i < height; ++i) a[i][k] = Real(a[i][k]) * scale;
-
-        int j = k + 1;
-        if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
-            for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
-        for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
+        reflectOthers<by>(a, k, width, height, coefficient);
     }
     return failed;
 }
@@ -84,18 +91,17 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        constexpr Stepping by = std::is_same_v<Size, Shape> ? Stepping{4, 4} : inTurn;
-        using Rows = Buffer<Real, Size>;
-        Rows a(size);
+        constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
+        Buffer<Real, Size> a(size);
         loadRows(a, src, size);
-        if (any(inlineIfSmall<decompose<by, false, Real, Rows, Size>>(a, size))) return true;
+        if (any(decompose<by, false, Real>(a, size))) return true;
         storeRows(a, dst, size);
         return false;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
         const auto width = [=](int) { return shape.width; };
         return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& a) {
-            return inUnits<T>(a, shape, [&](const T*) { return decompose<Stepping{4, 4}, true, T>(a, shape); });
+            return inUnits<T>(a, shape, [&](const T*) { return decompose<ofProducts, true, T>(a, shape); });
         });
     }
 };
@@ -103,13 +109,13 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
 template <class X> struct QRDecomp {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
-                                         typename X::template Operand<D, T> dst, Shape shape, CountOf<X> many) {
-        if (const auto failure = qrFailure(shape, many, src, scratch, dst)) return failure;
+                                         typename X::template Operand<D, T> dst, Shape shape, CountOf<X> count) {
+        if (const auto failure = qrFailure(shape, count, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, void*, const auto&... views) {
             return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t work = 2 * shape.elements() * many.members;
-        return forMembers<T>(many, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel, src.view(shape),
+        const int64_t work = 2 * shape.elements() * count.members;
+        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent}, {}, kernel, src.view(shape),
                              dst.view(shape));
     }
 };

@@ -36,8 +36,8 @@ constexpr const DotAdditions& additionsOf(bool strided, bool shared) {
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
     static constexpr const DotAdditions& orders = additionsOf(elements == Elements::strided, shared);
 
-    template <class Real> struct Factors : KnownRows<Real> {
-        Real coefficients[largestKnown - 1];  // -2 / (v^T v) of each reflection
+    template <class Real> struct Factors : LargestSquare<Real> {
+        Real coefficients[largestKnownOrder - 1];  // -2 / (v^T v) of each reflection
     };
     template <class Rows, class M> static void load(Shape shape, Rows& rows, const M& from) { loadRows(rows, from, shape); }
     template <int n, class Real, class M> static void load(Order<n> size, Factors<Real>& rows, const M& from) {
@@ -97,9 +97,9 @@ template <class A, class X> struct QRBackSubst {
     template <class T, class D>
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, const T> src2, typename X::template Operand<D, T> dst, Shape shape,
-                                         CountOf<X> many) {
-        if (const auto failure = qrFailure(shape, many, src, scratch, src2, dst)) return failure;
-        return solveSystems<Solver, A, X, T>(shape, many, qrLimits.of<T, D>(), {scratch.base, shape.height * sizeof(T)},
+                                         CountOf<X> count) {
+        if (const auto failure = qrFailure(shape, count, src, scratch, src2, dst)) return failure;
+        return solveSystems<Solver, A, X, T>(shape, count, qrLimits.of<T, D>(), {scratch.base, shape.height * sizeof(T)},
                                              src2.view(Length{shape.height}), dst.view(Length{shape.width}), src.view(shape));
     }
 };

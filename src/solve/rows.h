@@ -9,16 +9,16 @@
 // Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
 namespace vmkm {
 
-constexpr int largestKnown = 6, largestInBuffer = 32;
+constexpr int largestKnownOrder = 6, largestInBuffer = 32;
 
-// The size of squares whose order is a constant: up to largestKnown, where everything stays in registers. All others have a Shape.
+// The size of square matrices whose order is a constant: up to largestKnownOrder, where everything stays in registers. All others have a
+// Shape.
 template <int n> struct Order { static constexpr Constant<n> width{}, height{}; };
-template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
 
 // Calls use(Order<n>{}) if there is one for this shape, and returns whether there is.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
     if (shape.width != shape.height) return false;
-    return withConstant<1, largestKnown>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
+    return withConstant<1, largestKnownOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
 }
 
 // Copies. They are not cleared, which would take as long as small matrices do.
@@ -74,16 +74,6 @@ template <class Rows, class Members, class Size> void loadRows(Rows& rows, const
 }
 template <class Rows, class Members, class Size> void storeRows(Rows& rows, const Members& to, Size size) {
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
-}
-
-// Calls function(rows, size, more...). Small sizes inline it, so that the numbers stay in registers. Those of others are in memory anyway:
-// there, one function serves operands whose elements lie in any way.
-template <auto function, class Rows, class Size, class... More> [[gnu::noinline]] auto call(Rows& rows, Size size, More&... more) {
-    return function(rows, size, more...);
-}
-template <auto function, class Rows, class Size, class... More> auto inlineIfSmall(Rows& rows, Size size, More&... more) {
-    if constexpr (isSmall<Size>) return function(rows, size, more...);
-    else return call<function>(rows, size, more...);
 }
 
 // Exchanges them where the mask holds.

@@ -10,10 +10,11 @@
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
 //     loadRightSides(height, x, b, matrix...)  copies right-hand sides to x, in the order of the rows
 //     solve<Real>(size, x, factors)            makes solutions of them, in place, for an order that is a constant
-//     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T if all systems share the matrix
+//     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T of one matrix where it lies
 namespace vmkm {
 
-template <class Real> using KnownRows = Buffer<Real, Order<largestKnown>>;
+// Has room for every order that is a constant.
+template <class Real> using LargestSquare = SquareOf<Real, largestKnownOrder>;
 
 // Returns whether solutions are not finite, and else stores them. If any unknown is not finite, so is the first one, from which multiples
 // of all others were subtracted.
@@ -34,10 +35,8 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); });
     }
 
-    // A shared matrix is read where it lies, and so is that of one system.
-    template <int lanes> static bool fits(Shape shape) {
-        return lanes > 1 && Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape);
-    }
+    // A shared matrix needs no room.
+    static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape); }
 
     template <int n, class B, class X, class... M> bool operator()(Order<n> size, const B& b, const X& to, const M&... matrix) const {
         using Real = RealOf<T, X::lanes>;
@@ -58,7 +57,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         Real* const x = room[0];
         x[0] = Real{};  // GCC does not know that there is an equation
         Solver::loadRightSides(shape.height, x, b, matrix...);
-        if constexpr (shared) {
+        if constexpr (shared || X::lanes == 1) {  // one matrix is read where it lies
             Solver::template solve<Real, T>(shape, x, Solver::rowsOf(matrix[0]...));
         } else {
             Buffer<Real, Shape> rows(shape);
@@ -85,7 +84,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 
 // What solvers have in common whose rows stay in their order.
 struct RowsInOrder {
-    template <class Real> using Factors = KnownRows<Real>;
+    template <class Real> using Factors = LargestSquare<Real>;
     template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
         loadRow(x, b, 0, n);
     }
@@ -95,7 +94,7 @@ struct RowsInOrder {
 // What all solutions share. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
 // the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class... Views>
-vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Scratch scratch, const Views&... views) {
+vmkmStatusCode solveSystems(Shape shape, CountOf<X> count, const Limit& limit, Scratch scratch, const Views&... views) {
     const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& b, const auto& x, const auto&... matrix) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
@@ -103,9 +102,10 @@ vmkmStatusCode solveSystems(Shape shape, CountOf<X> many, const Limit& limit, Sc
         if (shared && members > 1) systems.loadFactors(shape, matrix...);
         return computeMembers<how>(systems, shape, members, b, x, matrix...);
     };
-    const int64_t count = many.members, elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count;
-    const int64_t nanoseconds = (elements * count + ofVectors) / (16 / int64_t{sizeof(T)});
-    return forMembers<T>(many, {(A::array ? count : 1) * elements + ofVectors, limit, nanoseconds, independent}, scratch, kernel, views...);
+    const int64_t elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count.members;
+    const int64_t work = (A::array ? count.members : 1) * elements + ofVectors;
+    const int64_t nanoseconds = (elements * count.members + ofVectors) / (16 / int64_t{sizeof(T)});
+    return forMembers<T>(count, {work, limit, nanoseconds, independent}, scratch, kernel, views...);
 }
 
 }  // namespace vmkm
