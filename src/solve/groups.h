@@ -4,10 +4,11 @@
 
 // Computes the members of any operands: those of arrays in groups, side by side, and what is in doubt once more, alone and carefully. In
 // doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
-//     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt: then all are computed
-//     again,
-//                                             and it must not have overwritten their sources
+//
+//     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt: then all of them are
+//                                             computed again, and their sources must not be overwritten yet
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
+//
 // and what follows here. `size` is an Order, or the shape if there is none for it.
 namespace vmkm {
 
