@@ -49,9 +49,9 @@ private:
             if ((call.transposed ? results : terms) < 4 && !haveGaplessRows(a, terms, results)) return 0;
         for (int i = 0; i < common; ++i)
             if (commonShapes[i].width == terms && commonShapes[i].height == results) return ofCommonShape(i)(a, x, b, d, count, rows);
-        if constexpr (call.apart) return 0;
-        else if (results < lanes || results > mostResults) return 0;
-        else return ofAnyShape(terms)(a, x, b, d, count, rows);
+        if constexpr (call.apart || !isStandard<Source>) return 0;  // they would take 300 KB
+        else if (results > mostResults) return 0;
+        else return (results < lanes ? ofFewResults(terms, results) : ofAnyShape(terms))(a, x, b, d, count, rows);
     }
     // The rows of gapless matrices are those of one tall matrix. Of a multiple of eight members, it has no last rows of its own.
     static int multiplyTall(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
@@ -94,6 +94,13 @@ private:
             return multiplyInRegisters<additions.template of<T>(terms, results), terms, results, call>;
         });
         return kernels[i];
+    }
+    static Kernel* ofFewResults(int terms, int results) {
+        static constexpr auto kernels = tableOf<mostTerms*(lanes - 1)>([](auto i) -> Kernel* {
+            constexpr int terms = i / (lanes - 1) + 1, results = i % (lanes - 1) + 1;
+            return multiplyInRegisters<additions.template of<T>(terms, results), terms, results, call>;
+        });
+        return kernels[(terms - 1) * (lanes - 1) + results - 1];
     }
     static Kernel* ofAnyShape(int terms) {
         static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
