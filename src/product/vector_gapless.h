@@ -4,10 +4,8 @@
 #include "product/vector_registers.h"
 
 // Products d = A x + b with two or three terms and results, of members that follow each other without gaps. Alone, most of them would leave
-// lanes empty; the results of four members, counted through, fill whole registers. That takes 0.5 to 0.8 of the time.
+// lanes empty; the results of a few, counted through, fill whole registers. That takes 0.5 to 0.8 of the time.
 namespace vmkm::product {
-
-constexpr int membersAtOnce = 4;
 
 struct SmallShape {
     int terms, results;
@@ -35,11 +33,13 @@ template <auto places, int n, class T> auto elementsAt(const T* p) {
     (std::make_integer_sequence<int, lanes>{});
 }
 
-// Returns how many members it has done: a multiple of four.
+// Returns how many members it has done.
 template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>& bs,
                     const StandardView<T>& ds, int count, Rows) {
-    constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results, all = membersAtOnce * results;
+    constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
+    constexpr int members = terms * results == 4 ? 4 : lanes;  // of 2x2 matrices, two doubles are so few that the loop shows
+    constexpr int all = members * results;
     using Results = InRegisters<T, all>;
     using Value = typename Results::Register;
     const auto a = as, x = xs, b = bs;  // copies, which no result can overwrite
@@ -52,7 +52,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     if constexpr (call.hasAdded && !call.addedVectors) added = Results::gather([&](int i) { return b.member(0).at(0, i % results); });
 
     int k = 0;
-    for (; k + membersAtOnce <= count; k += membersAtOnce) {
+    for (; k + members <= count; k += members) {
         const T *const matrices = a.member(k).base, *const vectors = x.member(k).base;
         if constexpr (call.addedVectors) added = Results::load(b.member(k).base);
         Results total;
@@ -64,7 +64,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
                 Value ofMatrices = columns[j].part[r], ofVectors = vector[j];
                 if constexpr (call.matrices && call.transposed) ofMatrices = elementsAt<inMatrices, terms * all>(matrices);
                 if constexpr (call.matrices && !call.transposed) ofMatrices = columnOf<terms>(matrices + r * lanes * terms, j);
-                if constexpr (call.vectors) ofVectors = elementsAt<inVectors, terms * membersAtOnce>(vectors);
+                if constexpr (call.vectors) ofVectors = elementsAt<inVectors, terms * members>(vectors);
                 product[j] = ofMatrices * ofVectors;
             });
             const auto term = [&](int j) { return product[j]; };

@@ -67,97 +67,110 @@ template <int terms, class T, class RowAt> Lanes<T, fullLanes<T>> sumsInSteps(co
 
 // ---- The kernel ----
 
-// Column j of rows i to i + size - 1 of a matrix whose stored rows have adjacent elements. Other lanes have anything in them. Where stored
-// rows are shorter than four elements, they follow each other without gaps.
-template <bool transposed, int terms, int size, class T> auto columnAt(const Matrix<const T>& matrix, int i, int j) {
-    if constexpr (!transposed) return columnOf<terms>(matrix.base + std::ptrdiff_t{terms} * i, j);
-    else if (size == 3 && j < terms - 1) return loadWhole<Lanes<T, fullLanes<T>>>(matrix.at(0, j));  // and an element of the next one
-    else return InRegisters<T, size>::load(matrix.at(0, j) + i).part[0];
+// Elements i to i + size - 1 of a vector, in one register.
+template <class Part, bool apart, class M> typename Part::Register readPart(const M& vector, int i) {
+    if constexpr (apart) return Part::gather([&](int l) { return vector.at(0, i + l); }).part[0];
+    else return Part::load(vector.base + i).part[0];
+}
+template <class Part, bool apart, class M> void writePart(const M& vector, int i, const typename Part::Register& part) {
+    if constexpr (apart) Part{part}.scatter([&](int l) { return vector.at(0, i + l); });
+    else Part{part}.store(vector.base + i);
 }
 
-// The sums for a register of results. If the last of them has its own additions, it is the only one that no other register holds, but for
-// squares whose elements are apart.
-template <class T, RowAdditions additions, int terms, int size, VectorCall call, class Term, class Value>
-Value sumsFor(bool isLast, const Term& term, const Value& b) {
-    const auto sums = [&]<bool own>() { return sumOf<T, additions, own, terms, call.hasAdded>(term, b); };
-    if (!additions.differ || !isLast) return sums.template operator()<false>();
-    Value total = sums.template operator()<true>();
-    if constexpr (call.apart) {
-        const Value usual = sums.template operator()<false>();
-        for (int l = 0; l < size - 1; ++l) total[l] = usual[l];
+constexpr int mostResults = 32;  // of a single matrix, where their number is not known
+
+// A and x, and the sums for a register of results. `known` is how many results there are, or 0 for any number.
+template <class T, RowAdditions additions, int terms, int known, VectorCall call> struct Factors {
+    static constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
+    static constexpr int mostRegisters = ((known ? known : mostResults) + lanes - 1) / lanes;
+    // Rows are multiplied as they lie, or else x[j] and column j.
+    static constexpr bool alongRows = call.matrices && !call.transposed && (terms >= 4 || size < lanes);
+    using Row = InRegisters<T, terms>;
+    using Part = InRegisters<T, size>;
+    using Value = typename Part::Register;
+    Value columns[mostRegisters][terms];  // of a single matrix
+    Value vector[terms];
+    Row vectorInRow;
+
+    template <class M> void readMatrix(const M& matrix, int results) {
+        for (int r = 0; r * lanes < results; ++r)
+            for (int j = 0; j < terms; ++j)
+                columns[r][j] = Part::gather([&](int l) { return matrix.at(std::min(r * lanes, results - size) + l, j); }).part[0];
     }
-    return total;
-}
+    template <class M> void readVector(const M& from) {
+        if constexpr (alongRows) vectorInRow = Row::load(from.base);
+        else readSpread<call.apart, terms, T>(vector, from);
+    }
 
-// For so many terms, and `known` results, or any number of them: 0.
-constexpr int mostResults = 32;  // of a single matrix
+    // Results i to i + size - 1, which are register r, from a member's own matrix or the single one. `lastDiffers`: the last one has its
+    // own additions.
+    template <class M> Value multiply(const M& matrix, int r, int i, bool lastDiffers, const Value& added) const {
+        // Of known results, those that another register holds too are not computed again.
+        const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
+        if constexpr (alongRows && terms >= 8 && additions.step == lanes) {
+            return sumsInSteps<terms, T>(vectorInRow, rowAt);
+        } else if constexpr (alongRows) {
+            const auto product = productsOfRows<terms, T>(vectorInRow, rowAt);
+            return sums([&](int j) { return product[j]; }, lastDiffers, added);
+        } else if constexpr (call.matrices) {
+            return sums([&](int j) { return vector[j] * columnAt(matrix, i, j); }, lastDiffers, added);
+        } else {
+            return sums([&](int j) { return vector[j] * columns[r][j]; }, lastDiffers, added);
+        }
+    }
+
+private:
+    // Column j of rows i to i + size - 1; other lanes may have anything in them. Stored rows of less than four elements have no gaps.
+    static Value columnAt(const Matrix<const T>& matrix, int i, int j) {
+        if constexpr (!call.transposed) return columnOf<terms>(matrix.base + std::ptrdiff_t{terms} * i, j);
+        else if (size == 3 && j < terms - 1) return loadWhole<Value>(matrix.at(0, j));  // faster with an element of the next row
+        else return Part::load(matrix.at(0, j) + i).part[0];
+    }
+    // If the last result differs, it is the only one that no other register holds: but for squares whose elements are apart.
+    template <class Term> static Value sums(const Term& term, bool lastDiffers, const Value& added) {
+        const auto usual = [&] { return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added); };
+        if (!additions.differ || !lastDiffers) return usual();
+        Value total = sumOf<T, additions, /*isLast=*/true, terms, call.hasAdded>(term, added);
+        if constexpr (call.apart) {
+            const Value others = usual();
+            for (int l = 0; l < size - 1; ++l) total[l] = others[l];
+        }
+        return total;
+    }
+};
+
 template <RowAdditions additions, int terms, int known, VectorCall call, class Source, class Result>
 int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
-    constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
-    constexpr int mostRegisters = ((known ? known : mostResults) + lanes - 1) / lanes;
-    constexpr bool alongRows = call.matrices && !call.transposed && (terms >= 4 || size < lanes);
-    using Part = InRegisters<T, size>;
-    using Value = typename Part::Register;
+    using Factors = Factors<T, additions, terms, known, call>;
+    using Part = typename Factors::Part;
+    constexpr int lanes = Factors::lanes;
     const Source a = as, x = xs, b = bs;  // copies, which no result can overwrite
     const Result d = asArray(ds);
-    const int results = known ? known : rows.count, registers = (results + lanes - 1) / lanes;
+    const int results = known ? known : rows.count, last = (results - 1) / lanes;  // register
     const bool lastDiffers = known || rows.usual < results;
-    const auto first = [=](int r) { return std::min(r * lanes, results - size); };
 
-    Value columns[mostRegisters][terms];  // of a single matrix
-    if constexpr (!call.matrices)
-        for (int r = 0; r < registers; ++r)
-            for (int j = 0; j < terms; ++j) columns[r][j] = Part::gather([&](int l) { return a.member(0).at(first(r) + l, j); }).part[0];
-
-    InRegisters<T, terms> vectorInRow;
-    Value vector[terms];
-    const auto readVector = [&](int k) {
-        if constexpr (alongRows) vectorInRow = InRegisters<T, terms>::load(x.member(k).base);
-        else readSpread<call.apart, terms, T>(vector, x.member(k));
-    };
-    const auto readAdded = [&](int k, int i) {
-        const auto from = b.member(k);
-        if constexpr (!call.hasAdded) return Value{};
-        else if constexpr (call.apart) return Part::gather([&](int l) { return from.at(0, i + l); }).part[0];
-        else return Part::load(from.base + i).part[0];
-    };
-    if constexpr (!call.vectors) readVector(0);
-
+    Factors factors;
+    if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
+    if constexpr (!call.vectors) factors.readVector(x.member(0));
     for (int k = 0; k < count; ++k) {
-        if constexpr (call.vectors) readVector(k);
+        if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
+        const auto from = b.member(k);
         const auto to = d.member(k);
-        Value nextAdded = readAdded(k, results - size);
+        typename Part::Register added{}, next{};
+        if constexpr (call.hasAdded) next = readPart<Part, call.apart>(from, results - Factors::size);
         const auto multiply = [&](int r, int i) {
-            const Value added = nextAdded;
-            if (r > 0) nextAdded = readAdded(k, (r - 1) * lanes);  // results that overlap it may be written over it
-            const bool isLast = lastDiffers && r == registers - 1;
-            // Of known results, those that another register holds too are not computed again.
-            const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
-            Value total;
-            if constexpr (alongRows && terms >= 8 && additions.step == lanes) {
-                total = sumsInSteps<terms, T>(vectorInRow, rowAt);
-            } else if constexpr (alongRows) {
-                const auto product = productsOfRows<terms, T>(vectorInRow, rowAt);
-                total = sumsFor<T, additions, terms, size, call>(
-                    isLast, [&](int j) { return product[j]; }, added);
-            } else {
-                const auto term = [&](int j) {
-                    if constexpr (call.matrices) return vector[j] * columnAt<call.transposed, terms, size>(matrix, i, j);
-                    else return vector[j] * columns[r][j];
-                };
-                total = sumsFor<T, additions, terms, size, call>(isLast, term, added);
-            }
-            if constexpr (call.apart) Part{total}.scatter([&](int l) { return to.at(0, i + l); });
-            else Part{total}.store(to.base + i);
+            added = next;
+            if constexpr (call.hasAdded)  // before results are written over it
+                if (r > 0) next = readPart<Part, call.apart>(from, (r - 1) * lanes);
+            writePart<Part, call.apart>(to, i, factors.multiply(matrix, r, i, lastDiffers && r == last, added));
         };
         // The last register first: the one before overwrites what both hold.
-        multiply(registers - 1, results - size);
-        if constexpr (known)
-            forEachConstant<mostRegisters - 1>([&](auto n) { multiply(mostRegisters - 2 - n, (mostRegisters - 2 - n) * lanes); });
+        multiply(last, results - Factors::size);
+        if constexpr (known) forEachConstant<(known - 1) / lanes>([&](auto n) { multiply(last - 1 - n, (last - 1 - n) * lanes); });
         else
-            for (int r = registers - 2; r >= 0; --r) multiply(r, r * lanes);
+            for (int r = last - 1; r >= 0; --r) multiply(r, r * lanes);
     }
     return count;
 }
