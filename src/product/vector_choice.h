@@ -7,8 +7,9 @@
 // Which kernel makes the products d = A x + b of a call.
 namespace vmkm::product {
 
-// Matrices that many callers have, by width and height: kernels that know the number of results take 0.6 to 0.9 of the time. An entry costs
-// some 20 KB. Squares whose additions have a table must be here.
+// Matrices that many callers have, by width and height. Other shapes need nothing; for these, a kernel knows the number of results, which
+// takes 0.6 to 0.9 of the time and some 30 KB. Squares of order 2 to 6 must be here, for additions of their own. Where elements lie apart,
+// or members have pointers, other shapes go one by one: more kernels would take 300 KB.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                          {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 
@@ -16,9 +17,9 @@ template <CallAdditions additions, VectorCall call, class Source, class Result> 
     using T = typename Result::Element;
     using Kernel = int(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows);
     static constexpr int lanes = fullLanes<T>;
-    static constexpr int mostTerms = 12, common = call.apart ? 9 : std::size(commonShapes);
-    // Of more terms, last rows may go in steps of eight.
-    static constexpr int mostOneByOne = additions.others == AnyAdditions::inTurn ? mostTerms : 7;
+    static constexpr int mostTerms = 12;
+    static constexpr int mostOneByOne = additions.others == AnyAdditions::inTurn ? mostTerms : 7;  // then last rows go in steps of eight
+    static constexpr int common = call.apart ? 9 : std::size(commonShapes);  // the first ones, where elements are apart
 
 public:
     static void multiply(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
@@ -49,7 +50,7 @@ private:
             if ((call.transposed ? results : terms) < 4 && !haveGaplessRows(a, terms, results)) return 0;
         for (int i = 0; i < common; ++i)
             if (commonShapes[i].width == terms && commonShapes[i].height == results) return ofCommonShape(i)(a, x, b, d, count, rows);
-        if constexpr (call.apart || !isStandard<Source>) return 0;  // they would take 300 KB
+        if constexpr (call.apart || !isStandard<Source>) return 0;
         else if (results > mostResults) return 0;
         else return (results < lanes ? ofFewResults(terms, results) : ofAnyShape(terms))(a, x, b, d, count, rows);
     }
@@ -106,7 +107,8 @@ private:
         static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
             constexpr int terms = i + 1;
             constexpr RowAdditions all = additions.template of<T>(terms, 0);
-            return multiplyInRegisters < (terms > mostOneByOne) ? RowAdditions(all.step, false) : all, terms, 0, call > ;
+            constexpr RowAdditions alike{all.step, false};
+            return multiplyInRegisters<(terms > mostOneByOne ? alike : all), terms, 0, call>;
         });
         return kernels[terms - 1];
     }

@@ -158,12 +158,12 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
         const auto matrix = a.member(k);
         const auto from = b.member(k);
         const auto to = d.member(k);
-        typename Part::Register added{}, next{};
-        if constexpr (call.hasAdded) next = readPart<Part, call.apart>(from, results - Factors::size);
+        typename Part::Register nextAdded{};
+        if constexpr (call.hasAdded) nextAdded = readPart<Part, call.apart>(from, results - Factors::size);
         const auto multiply = [&](int r, int i) {
-            added = next;
+            const auto added = nextAdded;
             if constexpr (call.hasAdded)  // before results are written over it
-                if (r > 0) next = readPart<Part, call.apart>(from, (r - 1) * lanes);
+                if (r > 0) nextAdded = readPart<Part, call.apart>(from, (r - 1) * lanes);
             writePart<Part, call.apart>(to, i, factors.multiply(matrix, r, i, lastDiffers && r == last, added));
         };
         // The last register first: the one before overwrites what both hold.
