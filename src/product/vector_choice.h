@@ -8,8 +8,8 @@
 namespace vmkm::product {
 
 // Matrices that many callers have, by width and height. Other shapes need nothing; for these, a kernel knows the number of results, which
-// takes 0.6 to 0.9 of the time and some 30 KB. Squares of order 2 to 6 must be here, for additions of their own. Where elements lie apart,
-// or members have pointers, other shapes go one by one: more kernels would take 300 KB.
+// takes 0.6 to 0.9 of the time and some 30 KB. Where elements lie apart, or members have pointers, other shapes go one by one: more kernels
+// would take 300 KB.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                          {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 
@@ -34,31 +34,30 @@ public:
     }
 
 private:
-    // Returns how many members it has done.
+    // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
     static int multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
         constexpr int fewest = call.matrices ? 1 : 8;  // for which it pays to read first what they share
-        const int results = rows.count;
-        if (count < fewest || terms > mostTerms || (terms > mostOneByOne && rows.usual < results)) return 0;
+        if (count < fewest || terms > mostTerms || (terms > mostOneByOne && rows.usual < rows.count)) return 0;
         if constexpr (!call.apart && isStandard<Source>)
-            if (areGapless(a, x, b, d, terms, results)) {
-                if (std::min(terms, results) >= 2 && std::max(terms, results) <= 3) return gapless(terms, results)(a, x, b, d, count, rows);
-                if constexpr (call.matrices && !call.transposed && !call.vectors)
-                    if (results % lanes && rows.usual == results && !additions.areSquares(terms, results))
-                        return multiplyTall(a, x, b, d, count, terms, results);
-            }
-        if constexpr (call.matrices)
-            if ((call.transposed ? results : terms) < 4 && !haveGaplessRows(a, terms, results)) return 0;
-        for (int i = 0; i < common; ++i)
-            if (commonShapes[i].width == terms && commonShapes[i].height == results) return ofCommonShape(i)(a, x, b, d, count, rows);
-        if constexpr (call.apart || !isStandard<Source>) return 0;
-        else if (results > mostResults) return 0;
-        else return (results < lanes ? ofFewResults(terms, results) : ofAnyShape(terms))(a, x, b, d, count, rows);
+            if (areGapless(a, x, b, d, terms, rows.count))
+                if (const int done = multiplyTogether(a, x, b, d, count, terms, rows)) return done;
+        const auto kernel = inRegisters(a, terms, rows.count);
+        return kernel ? kernel(a, x, b, d, count, rows) : 0;
     }
-    // The rows of gapless matrices are those of one tall matrix. Of a multiple of eight members, it has no last rows of its own.
-    static int multiplyTall(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        const int members = std::min(count, (1 << 30) / results) / 8 * 8, rows = members * results;
-        if (members) ofAnyShape(terms)(a, x, b, d, 1, {rows, rows});
-        return members;
+    // Members without gaps, where each alone would leave lanes empty.
+    static int multiplyTogether(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
+        const int results = rows.count;
+        if (std::min(terms, results) >= 2 && std::max(terms, results) <= 3) return gapless(terms, results)(a, x, b, d, count, rows);
+        if constexpr (call.matrices && !call.transposed && !call.vectors) {
+            // The rows of matrices that share a vector are those of one tall matrix. Of a multiple of eight, it has no last rows of its
+            // own.
+            const bool alike = rows.usual == results && !additions.areSquares(terms, results);
+            const int members = std::min(count, (1 << 30) / results) / 8 * 8, all = members * results;
+            if (!alike || results % lanes == 0 || members == 0) return 0;
+            ofAnyShape(terms)(a, x, b, d, 1, {all, all});
+            return members;
+        }
+        return 0;
     }
     static void multiplyFew(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
         constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
@@ -82,6 +81,17 @@ private:
 
     // ---- The kernels ----
 
+    // Null: there is none.
+    static Kernel* inRegisters(const Source& a, int terms, int results) {
+        if constexpr (call.matrices)
+            if ((call.transposed ? results : terms) < 4 && !haveGaplessRows(a, terms, results)) return nullptr;
+        for (int i = 0; i < common; ++i)
+            if (commonShapes[i].width == terms && commonShapes[i].height == results) return ofCommonShape(i);
+        if constexpr (call.apart || !isStandard<Source>) return nullptr;
+        else if (results < lanes) return ofFewResults(terms, results);
+        else if (results > mostResults || additions.areSquares(terms, results)) return nullptr;
+        else return ofAnyShape(terms);
+    }
     static Kernel* gapless(int terms, int results) {
         static constexpr auto kernels = tableOf<4>([](auto i) -> Kernel* {
             constexpr SmallShape shape{i / 2 + 2, i % 2 + 2};

@@ -79,18 +79,18 @@ template <class Part, bool apart, class M> void writePart(const M& vector, int i
 
 constexpr int mostResults = 32;  // of a single matrix, where their number is not known
 
-// A and x, and the sums for a register of results. `known` is how many results there are, or 0 for any number.
+// A and x, and how they make a register of results. `known` is how many results there are, or 0 for any number.
 template <class T, RowAdditions additions, int terms, int known, VectorCall call> struct Factors {
     static constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     static constexpr int mostRegisters = ((known ? known : mostResults) + lanes - 1) / lanes;
-    // Rows are multiplied as they lie, or else x[j] and column j.
+    // Whether rows are multiplied as they lie. Else a register holds the sums of x[j] times column j, which needs no exchange of lanes.
     static constexpr bool alongRows = call.matrices && !call.transposed && (terms >= 4 || size < lanes);
     using Row = InRegisters<T, terms>;
     using Part = InRegisters<T, size>;
     using Value = typename Part::Register;
     Value columns[mostRegisters][terms];  // of a single matrix
-    Value vector[terms];
-    Row vectorInRow;
+    Value vector[terms];                  // each element in all lanes
+    Row vectorInRow;                      // as it lies
 
     template <class M> void readMatrix(const M& matrix, int results) {
         for (int r = 0; r * lanes < results; ++r)
@@ -147,7 +147,7 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     constexpr int lanes = Factors::lanes;
     const Source a = as, x = xs, b = bs;  // copies, which no result can overwrite
     const Result d = asArray(ds);
-    const int results = known ? known : rows.count, last = (results - 1) / lanes;  // register
+    const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
     const bool lastDiffers = known || rows.usual < results;
 
     Factors factors;
