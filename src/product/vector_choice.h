@@ -17,6 +17,8 @@ template <CallAdditions additions, VectorCall call, class Source, class Result> 
     using T = typename Result::Element;
     using Kernel = int(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows);
     static constexpr int lanes = fullLanes<T>;
+    static constexpr bool hasKernels = call.matrices ? !call.apart : call.vectors;  // for many members
+    static constexpr int fewestMembers = call.matrices ? 3 : 8;  // for which it pays to choose, and to read first what they share
     static constexpr int mostTerms = 12;
     static constexpr int mostOneByOne = additions.others == AnyAdditions::inTurn ? mostTerms : 7;  // then last rows go in steps of eight
     static constexpr int common = call.apart ? 9 : std::size(commonShapes);  // the first ones, where elements are apart
@@ -27,17 +29,22 @@ public:
         const Rows rows{results, additions.usual(terms, results, Place::first)};
         const Rows ofLast{results, additions.usual(terms, results, Place::last)};
         const int alike = rows.usual == ofLast.usual ? count : count - count % 2;
-        int done = 0;
-        if constexpr (call.matrices ? !call.apart : call.vectors) done = multiplyMany(a, x, b, d, alike, terms, rows);
-        if (done < alike) multiplyFew(a.from(done), x.from(done), b.from(done), d.from(done), alike - done, terms, rows);
+        if (hasKernels && alike >= fewestMembers) multiplyMany(a, x, b, d, alike, terms, rows);
+        else if (alike) multiplyFew(a, x, b, d, alike, terms, rows);
         if (alike < count) multiplyFew(a.from(alike), x.from(alike), b.from(alike), d.from(alike), 1, terms, ofLast);
     }
 
 private:
+    // Not inlined: that would cost a single member a fifth of its time.
+    [[gnu::noinline]] static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                                               Rows rows) {
+        int done = 0;
+        if constexpr (hasKernels) done = multiplyFirst(a, x, b, d, count, terms, rows);
+        if (done < count) multiplyFew(a.from(done), x.from(done), b.from(done), d.from(done), count - done, terms, rows);
+    }
     // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
-    static int multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
-        constexpr int fewest = call.matrices ? 1 : 8;  // for which it pays to read first what they share
-        if (count < fewest || terms > mostTerms || (terms > mostOneByOne && rows.usual < rows.count)) return 0;
+    static int multiplyFirst(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
+        if (terms > mostTerms || (terms > mostOneByOne && rows.usual < rows.count)) return 0;
         if constexpr (!call.apart && isStandard<Source>)
             if (areGapless(a, x, b, d, terms, rows.count))
                 if (const int done = multiplyTogether(a, x, b, d, count, terms, rows)) return done;
