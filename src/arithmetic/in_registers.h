@@ -51,6 +51,7 @@ template <class T, int n> struct InRegisters {
             for (int r = 0; r < registers; ++r) row.part[r] = loadWhole<Register>(p + first(r, length));
         return row;
     }
+    // Register r of the row that begins at p.
     static Register loadPart(const T* p, int r) {
         if constexpr (n < lanes) return loadFew<n>(p);
         else return loadWhole<Register>(p + first(r));

@@ -8,8 +8,8 @@
 namespace vmkm::product {
 
 // Matrices that many callers have, by width and height. Other shapes need nothing; for these, a kernel knows the number of results, which
-// takes 0.6 to 0.9 of the time and some 30 KB. Where elements lie apart, or members have pointers, other shapes go one by one: more kernels
-// would take 300 KB.
+// takes 0.75 to 1 of the time and some 40 KB. Where elements lie apart, or members have pointers, other shapes go one by one: more kernels
+// would take 350 KB.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                          {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 
@@ -35,9 +35,7 @@ public:
     }
 
 private:
-    // Not inlined: that would cost a single member a fifth of its time.
-    [[gnu::noinline]] static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
-                                               Rows rows) {
+    static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
         int done = 0;
         if constexpr (hasKernels) done = multiplyFirst(a, x, b, d, count, terms, rows);
         if (done < count) multiplyFew(a.from(done), x.from(done), b.from(done), d.from(done), count - done, terms, rows);

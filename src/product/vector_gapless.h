@@ -4,7 +4,7 @@
 #include "product/vector_registers.h"
 
 // Products d = A x + b with two or three terms and results, of members that follow each other without gaps. Alone, most of them would leave
-// lanes empty; the results of a few, counted through, fill whole registers. That takes 0.5 to 0.8 of the time.
+// lanes empty; the results of a few, counted through, fill whole registers. That takes 0.5 to 0.9 of the time.
 namespace vmkm::product {
 
 struct SmallShape {
