@@ -51,6 +51,11 @@ template <class T, int n> struct InRegisters {
             for (int r = 0; r < registers; ++r) row.part[r] = loadWhole<Register>(p + first(r, length));
         return row;
     }
+    // Register r of the row that begins at p.
+    static Register loadPart(const T* p, int r) {
+        if constexpr (n < lanes) return loadFew<n>(p);
+        else return loadWhole<Register>(p + first(r));
+    }
     // The last register first: lanes that another register holds too may have anything in them.
     void store(T* p, std::ptrdiff_t length = n) const {
         if constexpr (n < lanes) storeFew<n>(p, part[0]);

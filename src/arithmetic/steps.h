@@ -54,12 +54,12 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     } else {
         constexpr int whole = n / by.step * by.step;  // terms in whole steps
         const auto partial = [&](int l) {
-            Value sum{};
-            for (int k = l; k < whole; k += by.partials) sum = sum + term(k);
+            Value sum = term(l);
+            for (int k = l + by.partials; k < whole; k += by.partials) sum = sum + term(k);
             return sum;
         };
-        Value total{};
-        if constexpr (whole > 0) total = sum<additionsOfPartials<T, by.partials>()>(partial);
+        Value total{};  // +0 is added once: that makes the same of a sum of -0 as adding it to every partial sum
+        if constexpr (whole > 0) total = total + sum<additionsOfPartials<T, by.partials>()>(partial);
         for (int k = whole; k < n; ++k) total = total + term(k);
         return total;
     }

@@ -53,12 +53,11 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
 
         const bool isAdjacent = layout != Layout::apart;
         const int64_t count = many.members, products = count * stored.elements();
-        const auto elements = [count](bool isArray, int64_t ofOne) { return isArray ? count * ofOne : ofOne; };
-        const int64_t ofAddedOrMatrix = hasAdded ? elements(B::array, results) : elements(A::array, stored.elements());
-        const Work work{elements(X::array, terms) + elements(array, results) + ofAddedOrMatrix,
-                        (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(), products / (isAdjacent ? 16 : 4),
-                        wholeGroups,
-                        /*countsAll=*/!hasAdded};
+        const auto elementsOf = [count](bool isArray, int64_t each) { return isArray ? count * each : each; };
+        const int64_t ofVectors = elementsOf(X::array, terms) + elementsOf(array, results);
+        const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
+        const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
+                        products / (isAdjacent ? 16 : 4), wholeGroups, /*countsAll=*/!hasAdded};
         const auto run = [layout, terms = terms, results = results](int32_t members, void*, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
                 multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
@@ -72,20 +71,20 @@ private:
     template <class Description> static constexpr bool isPerElement = std::is_same_v<Description, PerElement>;
     template <class T, class Description> static constexpr bool hasAligned = array&& additions.template haveAligned<T, Description>();
 
+    // The layout becomes a constant.
     template <class T, class Description, class Source, class Result>
     static void multiply(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                          int results) {
+        const auto multiplyIn = [&]<Layout known>() {
+            constexpr CallAdditions ofCall = additions.template of<T, Description>(known);
+            constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, known == Layout::apart};
+            VectorProducts<ofCall, call, Source, Result>::multiply(a, x, b, d, count, terms, results);
+        };
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::aligned) return multiplyIn<Layout::aligned, Description>(a, x, b, d, count, terms, results);
+            if (layout == Layout::aligned) return multiplyIn.template operator()<Layout::aligned>();
         if constexpr (!isPerElement<Description>)
-            if (layout == Layout::adjacent) return multiplyIn<Layout::adjacent, Description>(a, x, b, d, count, terms, results);
-        multiplyIn<Layout::apart, Description>(a, x, b, d, count, terms, results);
-    }
-    template <Layout layout, class Description, class Source, class Result>
-    static void multiplyIn(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        constexpr CallAdditions ofCall = additions.template of<typename Result::Element, Description>(layout);
-        constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, layout == Layout::apart};
-        VectorProducts<ofCall, call, Source, Result>::multiply(a, x, b, d, count, terms, results);
+            if (layout == Layout::adjacent) return multiplyIn.template operator()<Layout::adjacent>();
+        multiplyIn.template operator()<Layout::apart>();
     }
 };
 

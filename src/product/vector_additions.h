@@ -91,7 +91,7 @@ struct CallAdditions {
         if (areSquares(terms, rows)) return terms > 2 && (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
-    // Of matrices with that many rows, or with any number of them: 0. For last rows, which go in steps of eight, there are up to seven
+    // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight: in turn, as here are up to seven
     // terms.
     template <class T> constexpr RowAdditions of(int terms, int rows) const {
         if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
@@ -103,31 +103,39 @@ struct CallAdditions {
 // How the elements of rows and vectors lie. Aligned: adjacent, and the vectors' object strides are multiples of 16 bytes.
 enum class Layout { apart, adjacent, aligned };
 
+// Squares of adjacent elements, by element type and description. Null: as other shapes.
+struct AdjacentSquares {
+    const SquareAdditions *standard32f, *perObject32f, *standard64f, *perObject64f;
+};
+inline constexpr const SquareAdditions* asOthers = nullptr;
+
 // The additions of the functions of one name.
 struct VectorAdditions {
-    const SquareAdditions* squares[4];  // of adjacent elements: 32f, 32f_L, 64f, 64f_L
+    AdjacentSquares squares;
     AnyAdditions others;
-    AnyAdditions others32f = others;              // standard description
-    const SquareAdditions* apart = &ascending;    // squares of elements that are not adjacent
-    const SquareAdditions* aligned = squares[0];  // squares of aligned 32f, from so many members on
+    AnyAdditions othersStandard32f = others;
+    const SquareAdditions* apart = &ascending;             // squares of elements that are not adjacent
+    const SquareAdditions* aligned = squares.standard32f;  // squares of aligned 32f, from so many members on
     int alignedCount = 1;
 
     template <class T, class Description> constexpr CallAdditions of(Layout layout) const {
-        constexpr bool standard = std::is_same_v<Description, Standard>, floats = sizeof(T) == 4;
+        constexpr bool standard = std::is_same_v<Description, Standard>;
         if (layout == Layout::apart) return {apart, AnyAdditions::inTurn};
-        return {layout == Layout::aligned ? aligned : squares[2 * !floats + !standard], floats && standard ? others32f : others};
+        if (layout == Layout::aligned) return {aligned, othersStandard32f};
+        if (sizeof(T) == 8) return {standard ? squares.standard64f : squares.perObject64f, others};
+        if (standard) return {squares.standard32f, othersStandard32f};
+        return {squares.perObject32f, others};
     }
     template <class T, class Description> constexpr bool haveAligned() const {
-        return std::is_same_v<Description, Standard> && sizeof(T) == 4 && aligned != squares[0];
+        return std::is_same_v<Description, Standard> && sizeof(T) == 4 && aligned != squares.standard32f;
     }
 };
-inline constexpr const SquareAdditions* asOthers = nullptr;
 
 inline constexpr VectorAdditions additionsOfMv{{&ascending, asOthers, &pairs, asOthers}, AnyAdditions::alongRows};
 inline constexpr VectorAdditions additionsOfTv{{&ascending, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
 inline constexpr VectorAdditions additionsOfMva{.squares = {&halves, asOthers, &pairs, &pairs},
                                                 .others = AnyAdditions::alongRows,
-                                                .others32f = AnyAdditions::byEight,
+                                                .othersStandard32f = AnyAdditions::byEight,
                                                 .aligned = &pairsThenHalves};
 inline constexpr VectorAdditions additionsOfTva{{&pairsAround4, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
 inline constexpr VectorAdditions additionsOfMav{{&halves, &halves, &pairs, &pairs}, AnyAdditions::alongRows};  // and mava

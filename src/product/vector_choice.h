@@ -1,113 +1,77 @@
 #pragma once
-#include <numeric>
-
-#include "product/vector_blocks.h"
+#include "product/vector_gapless.h"
 #include "product/vector_large.h"
+#include "product/vector_registers.h"
 #include "product/vector_rows.h"
 
-// Which kernel makes a product d = A x + b.
+// Which kernel makes the products d = A x + b of a call.
 namespace vmkm::product {
 
-constexpr int fewestMembers = 8;  // for which it pays to read first what they share
-
-// Matrices that many callers have, by width and height. Arrays of these are fastest; an entry costs some 30 KB. Up to 7 wide.
-inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3}, {3, 6}};
+// Matrices that many callers have, by width and height. Other shapes need nothing; for these, a kernel knows the number of results, which
+// takes 0.75 to 1 of the time and some 40 KB. Where elements lie apart, or members have pointers, other shapes go one by one: more kernels
+// would take 350 KB.
+inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
+                                         {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 
 template <CallAdditions additions, VectorCall call, class Source, class Result> class VectorProducts {
     using T = typename Result::Element;
     using Kernel = int(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows);
-    static constexpr bool isArray = call.matrices || call.vectors;
-    // Terms for which there are kernels. Sums of eight and more may go in steps.
-    static constexpr int mostInSteps = 7, mostTerms = additions.others == AnyAdditions::inTurn ? 12 : mostInSteps;
+    static constexpr int lanes = fullLanes<T>;
+    static constexpr bool hasKernels = call.matrices ? !call.apart : call.vectors;  // for many members
+    static constexpr int fewestMembers = call.matrices ? 3 : 8;  // for which it pays to choose, and to read first what they share
+    static constexpr int mostTerms = 12;
+    static constexpr int mostOneByOne = additions.others == AnyAdditions::inTurn ? mostTerms : 7;  // then last rows go in steps of eight
+    static constexpr int common = call.apart ? 9 : std::size(commonShapes);  // the first ones, where elements are apart
 
 public:
     static void multiply(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        if constexpr (call.matrices && !call.vectors && !call.transposed && !call.apart && isStandard<Source>)
-            if (const int members = call.hasAdded ? 0 : membersOfTall(a, x, b, d, count, terms, results)) {
-                multiplyTall(a, x, b, d, terms, members * results);
-                if (members < count) multiply(a.from(members), x, b, d.from(members), count - members, terms, results);
-                return;
-            }
-        if (terms > mostTerms) return multiplyAny(a, x, b, d, count, terms, results);
-        // The last member of an odd number may add up in its own way.
+        // The last member of an odd number may have more rows with their own additions.
         const Rows rows{results, additions.usual(terms, results, Place::first)};
         const Rows ofLast{results, additions.usual(terms, results, Place::last)};
         const int alike = rows.usual == ofLast.usual ? count : count - count % 2;
-        if (isArray && alike >= fewestMembers) multiplyMany(a, x, b, d, alike, terms, rows);
-        else if (alike) oneByOne(terms, results)(a, x, b, d, alike, rows);
-        if (alike < count) oneByOne(terms, results)(a.from(alike), x.from(alike), b.from(alike), d.from(alike), 1, ofLast);
+        if (hasKernels && alike >= fewestMembers) multiplyMany(a, x, b, d, alike, terms, rows);
+        else if (alike) multiplyFew(a, x, b, d, alike, terms, rows);
+        if (alike < count) multiplyFew(a.from(alike), x.from(alike), b.from(alike), d.from(alike), 1, terms, ofLast);
     }
 
 private:
-    static void multiplyAny(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
-        multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, results);
-    }
-
-    // Many gapless matrices times one vector: their rows are those of one tall matrix, if all have the usual additions. Returns of how many
-    // members it is made: a multiple of eight, so that no last rows are left that would have their own.
-    static int membersOfTall(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results) {
-        if (count < fewestMembers || additions.areSquares(terms, results) || !areGapless(a, x, b, d, terms, results)) return 0;
-        if (additions.usual(terms, results, Place::first) < results) return 0;
-        return std::min(count, (1 << 30) / results) / 8 * 8;
-    }
-    // Its rows go as members of one row each.
-    static void multiplyTall(const Source& a, const Source& x, const Source& b, const Result& d, int terms, int rows) {
-        static constexpr auto kernels = tableOf<mostInSteps>([](auto i) -> Kernel* {
-            constexpr Block block{call, i + 1, 1, fullLanes<T>};
-            constexpr RowAdditions all = additions.template of<T>(i + 1, 0);
-            return multiplyBlocks<RowAdditions(all.step, false), block>;
-        });
-        if (terms > mostInSteps) return multiplyAny(a, x, b, d, 1, terms, rows);
-        constexpr std::ptrdiff_t size = sizeof(T);
-        kernels[terms - 1]({a.base, a.rowStride, a.rowStride, size}, x, b, {d.base, size, size, size}, rows, {});
-    }
-
-    // What the kernel for many leaves, too few for it, goes one by one.
-    [[gnu::noinline]] static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
-                                               Rows rows) {
+    static void multiplyMany(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
         int done = 0;
-        if (const auto kernel = forMany(a, x, b, d, terms, rows.count)) done = kernel(a, x, b, d, count, rows);
-        if (done < count) oneByOne(terms, rows.count)(a.from(done), x.from(done), b.from(done), d.from(done), count - done, rows);
+        if constexpr (hasKernels) done = multiplyFirst(a, x, b, d, count, terms, rows);
+        if (done < count) multiplyFew(a.from(done), x.from(done), b.from(done), d.from(done), count - done, terms, rows);
     }
-
-    // By the number of terms, from 1 on: for any number of rows, and for squares with their own additions.
-    static Kernel* oneByOne(int terms, int rows) {
-        static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
-            constexpr int terms = i + 1;
-            return multiplyOneByOne<additions.template of<T>(terms, 0), terms, 0, call.hasAdded>;
-        });
-        static constexpr auto ofSquares = tableOf<mostTerms>([](auto i) -> Kernel* {
-            constexpr int order = i + 1;
-            if constexpr (!additions.areSquares(order, order)) return nullptr;
-            else return multiplyOneByOne<additions.template of<T>(order, order), order, order, call.hasAdded>;
-        });
-        return additions.areSquares(terms, rows) ? ofSquares[terms - 1] : kernels[terms - 1];
-    }
-
-    // Null: all go one by one.
-    static Kernel* forMany(const Source& a, const Source& x, const Source& b, const Result& d, int terms, int results) {
-        if constexpr (call.matrices ? !call.apart : call.vectors)
-            for (std::size_t i = 0; i < std::size(commonShapes); ++i)
-                if (commonShapes[i].width == terms && commonShapes[i].height == results) return inBlocks(a, x, b, d, i);
-        if constexpr (call.vectors && !call.matrices) {
-            static constexpr auto sideBySide = tableOf<mostInSteps>([](auto i) -> Kernel* {
-                return multiplySideBySide<additions.template of<T>(i + 1, 0), i + 1, 0, call.hasAdded, call.apart>;
-            });
-            if (terms <= mostInSteps) return sideBySide[terms - 1];
-        }
-        return nullptr;
-    }
-
-    // Of a common shape. Null if there are gaps between the rows of many matrices.
-    static Kernel* inBlocks(const Source& a, const Source& x, const Source& b, const Result& d, int common) {
-        const auto [terms, results] = commonShapes[common];
-        if constexpr (call.matrices)
-            if (!haveGaplessRows(a, terms, results)) return nullptr;
+    // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
+    static int multiplyFirst(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
+        if (terms > mostTerms || (terms > mostOneByOne && rows.usual < rows.count)) return 0;
         if constexpr (!call.apart && isStandard<Source>)
-            if (areGapless(a, x, b, d, terms, results)) return blockKernels<true>[common];
-        return blockKernels<false>[common];
+            if (areGapless(a, x, b, d, terms, rows.count))
+                if (const int done = multiplyTogether(a, x, b, d, count, terms, rows)) return done;
+        const auto kernel = inRegisters(a, terms, rows.count);
+        return kernel ? kernel(a, x, b, d, count, rows) : 0;
     }
+    // Members without gaps, where each alone would leave lanes empty.
+    static int multiplyTogether(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
+        const int results = rows.count;
+        if (std::min(terms, results) >= 2 && std::max(terms, results) <= 3) return gapless(terms, results)(a, x, b, d, count, rows);
+        if constexpr (call.matrices && !call.transposed && !call.vectors) {
+            // The rows of matrices that share a vector are those of one tall matrix. Of a multiple of eight, it has no last rows of its
+            // own.
+            const bool alike = rows.usual == results && !additions.areSquares(terms, results);
+            const int members = std::min(count, (1 << 30) / results) / 8 * 8, all = members * results;
+            if (!alike || results % lanes == 0 || members == 0) return 0;
+            ofAnyShape(terms)(a, x, b, d, 1, {all, all});
+            return members;
+        }
+        return 0;
+    }
+    static void multiplyFew(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows) {
+        constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
+        if (terms > mostOneByOne)
+            multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, rows.count);
+        else if (additions.areSquares(terms, rows.count)) squareOneByOne(terms)(a, x, b, d, count, rows);
+        else oneByOne(terms)(a, x, b, d, count, rows);
+    }
+
     static bool haveGaplessRows(const Source& a, int terms, int results) {
         constexpr std::ptrdiff_t size = sizeof(T);
         return call.transposed ? a.elemStride == results * size : a.rowStride == terms * size;
@@ -120,21 +84,62 @@ private:
                d.objStride == results * size;
     }
 
-    // A single matrix is read by its strides: the same kernels serve it transposed.
-    static constexpr VectorCall ofBlocks{
-        call.transposed && call.matrices, call.matrices, call.vectors, call.addedVectors, call.hasAdded, call.apart};
-    // `gapless`: the members follow each other without gaps.
-    template <bool gapless>
-    static constexpr auto blockKernels = tableOf<std::size(commonShapes)>([](auto i) -> Kernel* {
-        constexpr int terms = commonShapes[i].width, results = commonShapes[i].height, lanes = fullLanes<T>;
-        constexpr RowAdditions ofShape = additions.template of<T>(terms, results);
-        // Two or three results leave lanes empty. Side by side, these were up to 1.4 times faster.
-        constexpr bool sideBySide = results < 4 && results % lanes && gapless == (lanes == 2);
-        // They fill whole registers. As many as there are lanes are faster for short results, and slower for long ones.
-        constexpr int members = results < 6 ? lanes : std::lcm(results, lanes) / results;
-        if constexpr (sideBySide && !call.apart && !call.matrices) return multiplySideBySide<ofShape, terms, results, call.hasAdded, false>;
-        else return multiplyBlocks<ofShape, Block{ofBlocks, terms, results, gapless && !ofShape.differ ? members : 1}>;
-    });
+    // ---- The kernels ----
+
+    // Null: there is none.
+    static Kernel* inRegisters(const Source& a, int terms, int results) {
+        if constexpr (call.matrices)
+            if ((call.transposed ? results : terms) < 4 && !haveGaplessRows(a, terms, results)) return nullptr;
+        for (int i = 0; i < common; ++i)
+            if (commonShapes[i].width == terms && commonShapes[i].height == results) return ofCommonShape(i);
+        if constexpr (call.apart || !isStandard<Source>) return nullptr;
+        else if (results < lanes) return ofFewResults(terms, results);
+        else if (results > mostResults || additions.areSquares(terms, results)) return nullptr;
+        else return ofAnyShape(terms);
+    }
+    static Kernel* gapless(int terms, int results) {
+        static constexpr auto kernels = tableOf<4>([](auto i) -> Kernel* {
+            constexpr SmallShape shape{i / 2 + 2, i % 2 + 2};
+            return multiplyGapless<additions.template of<T>(shape.terms, shape.results), shape, call, T>;
+        });
+        return kernels[(terms - 2) * 2 + results - 2];
+    }
+    static Kernel* ofCommonShape(int i) {
+        static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
+            constexpr int terms = commonShapes[i].width, results = commonShapes[i].height;
+            return multiplyInRegisters<additions.template of<T>(terms, results), terms, results, call>;
+        });
+        return kernels[i];
+    }
+    static Kernel* ofFewResults(int terms, int results) {
+        static constexpr auto kernels = tableOf<mostTerms*(lanes - 1)>([](auto i) -> Kernel* {
+            constexpr int terms = i / (lanes - 1) + 1, results = i % (lanes - 1) + 1;
+            return multiplyInRegisters<additions.template of<T>(terms, results), terms, results, call>;
+        });
+        return kernels[(terms - 1) * (lanes - 1) + results - 1];
+    }
+    static Kernel* ofAnyShape(int terms) {
+        static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
+            constexpr int terms = i + 1;
+            constexpr RowAdditions all = additions.template of<T>(terms, 0);
+            constexpr RowAdditions alike{all.step, false};
+            return multiplyInRegisters<(terms > mostOneByOne ? alike : all), terms, 0, call>;
+        });
+        return kernels[terms - 1];
+    }
+    static Kernel* oneByOne(int terms) {
+        static constexpr auto kernels = tableOf<mostOneByOne>(
+            [](auto i) -> Kernel* { return multiplyOneByOne<additions.template of<T>(i + 1, 0), i + 1, 0, call.hasAdded>; });
+        return kernels[terms - 1];
+    }
+    static Kernel* squareOneByOne(int order) {
+        static constexpr auto kernels = tableOf<6>([](auto i) -> Kernel* {
+            constexpr int order = i + 1;
+            if constexpr (!additions.areSquares(order, order)) return nullptr;
+            else return multiplyOneByOne<additions.template of<T>(order, order), order, order, call.hasAdded>;
+        });
+        return kernels[order - 1];
+    }
 };
 
 }  // namespace vmkm::product

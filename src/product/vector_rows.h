@@ -52,49 +52,4 @@ int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const
     return count;
 }
 
-// Elements i to i + n - 1 of the vectors of as many members as a register has lanes, from member k on.
-template <int n, bool apart, class T, class View> void loadOfMembers(Lanes<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
-    if constexpr (apart) load<n, fullLanes<T>, T>(elements, [&](int l, int j) { return vectors.member(k + l).at(0, i + j); });
-    else loadAdjacent<n, fullLanes<T>, T>(elements, [&](int l) { return vectors.member(k + l).at(0, i); });
-}
-template <int n, bool apart, class T, class View>
-void storeOfMembers(const Lanes<T, fullLanes<T>>* elements, const View& vectors, int k, int i) {
-    if constexpr (apart) store<n, fullLanes<T>, T>(elements, [&](int l, int j) { return vectors.member(k + l).at(0, i + j); });
-    else storeAdjacent<n, fullLanes<T>, T>(elements, [&](int l) { return vectors.member(k + l).at(0, i); });
-}
-
-// Many vectors of one matrix, each in a lane of its own: all rows at once if their number is known, else one after the other. Returns how
-// many members it has done: a multiple of the lanes.
-template <RowAdditions additions, int terms, int known, bool hasAdded, bool apart, class Source, class Result>
-int multiplySideBySide(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
-    using T = typename Result::Element;
-    constexpr int lanes = fullLanes<T>, atOnce = known ? known : 1;
-    using Value = Lanes<T, lanes>;
-    const Source x = xs, b = bs;  // copies, which no result can overwrite
-    const Result d = asArray(ds);
-    const auto matrix = as.member(0);
-    Value row[atOnce][terms];  // each element in all lanes
-    const auto readRows = [&](int first) {
-        for (int i = 0; i < atOnce; ++i)
-            for (int j = 0; j < terms; ++j) row[i][j] = filled(load(matrix.at(first + i, j)));
-    };
-    if (known) readRows(0);
-
-    const int whole = count - count % lanes, end = known ? known : rows.count;
-    for (int k = 0; k < whole; k += lanes) {
-        Value vector[terms], added[atOnce] = {}, total[atOnce];
-        loadOfMembers<terms, apart, T>(vector, x, k, 0);
-        for (int first = 0; first < end; first += atOnce) {
-            if (!known) readRows(first);
-            if constexpr (hasAdded) loadOfMembers<atOnce, apart, T>(added, b, k, first);
-            for (int i = 0; i < atOnce; ++i) {
-                const auto term = [&](int j) { return vector[j] * row[i][j]; };
-                total[i] = sumOfRow<T, additions, terms, hasAdded>(first + i < rows.usual, term, added[i]);
-            }
-            storeOfMembers<atOnce, apart, T>(total, d, k, first);
-        }
-    }
-    return whole;
-}
-
 }  // namespace vmkm::product

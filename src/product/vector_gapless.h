@@ -1,0 +1,78 @@
+#pragma once
+#include "arithmetic/constants.h"
+#include "arithmetic/in_registers.h"
+#include "product/vector_registers.h"
+
+// Products d = A x + b with two or three terms and results, of members that follow each other without gaps. Alone, most of them would leave
+// lanes empty; the results of a few, counted through, fill whole registers. That takes 0.5 to 0.9 of the time.
+namespace vmkm::product {
+
+struct SmallShape {
+    int terms, results;
+
+    // Of results `first` to first + n - 1: where element j of their rows lies in matrices that are stored transposed, and of their vectors.
+    template <int n> constexpr std::array<int, n> placesInTransposed(int first, int j) const {
+        std::array<int, n> places{};
+        for (int l = 0; l < n; ++l) places[l] = ((first + l) / results * terms + j) * results + (first + l) % results;
+        return places;
+    }
+    template <int n> constexpr std::array<int, n> placesInVectors(int first, int j) const {
+        std::array<int, n> places{};
+        for (int l = 0; l < n; ++l) places[l] = (first + l) / results * terms + j;
+        return places;
+    }
+};
+
+// A register with the elements at these ascending places, of n that begin at p: two reads hold them.
+template <auto places, int n, class T> auto elementsAt(const T* p) {
+    constexpr int lanes = fullLanes<T>;
+    constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
+    static_assert(from.hold(places));
+    const auto low = loadWhole<Lanes<T, lanes>>(p + from.low), high = loadWhole<Lanes<T, lanes>>(p + from.high);
+    return [&]<int... l>(std::integer_sequence<int, l...>) { return __builtin_shufflevector(low, high, from.lane(places[l])...); }
+    (std::make_integer_sequence<int, lanes>{});
+}
+
+// Returns how many members it has done.
+template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
+int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>& bs,
+                    const StandardView<T>& ds, int count, Rows) {
+    constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
+    constexpr int members = terms * results == 4 ? 4 : lanes;  // of 2x2 matrices, two doubles are so few that the loop shows
+    constexpr int all = members * results;
+    using Results = InRegisters<T, all>;
+    using Value = typename Results::Register;
+    const auto a = as, x = xs, b = bs;  // copies, which no result can overwrite
+    const auto d = ds;
+    Results columns[terms], added{};  // of what is single, repeated for each member
+    Value vector[terms];
+    if constexpr (!call.matrices)
+        for (int j = 0; j < terms; ++j) columns[j] = Results::gather([&](int i) { return a.member(0).at(i % results, j); });
+    if constexpr (!call.vectors) readSpread<false, terms, T>(vector, x.member(0));
+    if constexpr (call.hasAdded && !call.addedVectors) added = Results::gather([&](int i) { return b.member(0).at(0, i % results); });
+
+    int k = 0;
+    for (; k + members <= count; k += members) {
+        const T *const matrices = a.member(k).base, *const vectors = x.member(k).base;
+        if constexpr (call.addedVectors) added = Results::load(b.member(k).base);
+        Results total;
+        forEachConstant<Results::registers>([&](auto r) {
+            Value product[terms];
+            forEachConstant<terms>([&](auto j) {
+                constexpr auto inMatrices = shape.placesInTransposed<lanes>(r * lanes, j);
+                constexpr auto inVectors = shape.placesInVectors<lanes>(r * lanes, j);
+                Value ofMatrices = columns[j].part[r], ofVectors = vector[j];
+                if constexpr (call.matrices && call.transposed) ofMatrices = elementsAt<inMatrices, terms * all>(matrices);
+                if constexpr (call.matrices && !call.transposed) ofMatrices = columnOf<terms>(matrices + r * lanes * terms, j);
+                if constexpr (call.vectors) ofVectors = elementsAt<inVectors, terms * members>(vectors);
+                product[j] = ofMatrices * ofVectors;
+            });
+            const auto term = [&](int j) { return product[j]; };
+            total.part[r] = sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added.part[r]);
+        });
+        total.store(d.member(k).base);
+    }
+    return k;
+}
+
+}  // namespace vmkm::product
