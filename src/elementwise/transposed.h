@@ -34,7 +34,7 @@ template <bool... isTransposed> struct WholeMatrices {
     template <int width, int height, class Op, class T, class... Rows> static void combineOne(Op op, T* dst, const Rows&... stored) {
         if constexpr ((isTransposed && ...)) {  // only the results have to be transposed
             const auto results = [&]<int lanes>(std::ptrdiff_t j) { return RealOf<T, lanes>(op(registerOf<lanes>(stored, 0, j)...)); };
-            move::transposeWhole<height, width>(results, dst);
+            move::transposeWhole<width, height>(results, dst);
         } else {
             using Whole = InRegisters<T, width * height>;
             combineRow<Whole::lanes, Whole::registers>(op, width * height, dst, inOrder<isTransposed, width, height>(stored)...);

@@ -14,9 +14,8 @@ template <int width, int height, class Source, class Target>
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const T* from = src.member(k).base;
-        transposeWhole<width, height>([=]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); },
-                                      dst.member(k).base);
+        const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
+        transposeWhole<height, width>(at, dst.member(k).base);
     }
 }
 

@@ -91,18 +91,18 @@ template <int width, int height, class Whole, class Stored> Whole transposed(con
     return result;
 }
 
-// Transposes a matrix of so many columns and rows into one without gaps. `at.operator()<lanes>(e)` gives so many elements from e on, of
-// those that follow each other as stored.
+// The same, stored from `to` on, for any small matrix. `at.operator()<lanes>(e)` gives so many elements of the source, from its element e
+// on.
 template <int width, int height, class T, class At> void transposeWhole(const At& at, T* to) {
     constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
     constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
     if constexpr (areSquares || fillAllRegisters) {
-        const auto part = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return at.template operator()<lanes>(i * width + j); };
-        transposeSquares<T>({width, height}, part, storingIn(Matrix<T>{to, height * sizeof(T), sizeof(T)}));
+        const auto part = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return at.template operator()<lanes>(i * height + j); };
+        transposeSquares<T>({height, width}, part, storingIn(Dense<T>{to}.view({width, height}).member(0)));
     } else {
         constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
         using Whole = InRegisters<T, lastIsAlone ? last : elements>;
-        const Whole result = transposed<height, width, Whole>([&](int r) { return at.template operator()<lanes>(Whole::first(r)); });
+        const Whole result = transposed<width, height, Whole>([&](int r) { return at.template operator()<lanes>(Whole::first(r)); });
         if constexpr (lastIsAlone) store(to + last, at.template operator()<1>(last));
         result.store(to);
     }
