@@ -4,12 +4,30 @@
 // Matrices whose rows are adjacent elements.
 namespace vmkm::elementwise {
 
+// ---- Shapes of matrices that people use ----
+// They have loops of their own, if there are no gaps between their rows.
+
+constexpr int longestUsual = 9;  // columns or rows
+constexpr bool isUsual(Shape shape) {
+    const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
+    if (least < 2 || most > longestUsual) return false;
+    return most <= 4 || (least == most && most <= 8) || (least == 3 && most % 3 == 0);
+}
+
+// Whether a row of so many registers holds all elements of such a matrix.
+template <int lanes> constexpr bool isUsualRow(int registers) {
+    for (int width = 2; width <= longestUsual; ++width)
+        for (int height = 2; height <= width; ++height)
+            if (isUsual({width, height}) && (width * height + lanes - 1) / lanes == registers) return true;
+    return false;
+}
+
 // ---- One row of each member ----
 
 template <class Op, class View, class... Sources>
 using RowLoop = void(Op, std::ptrdiff_t length, std::ptrdiff_t count, const View& dst, const Sources&... source);
 
-// The row of a single matrix, which stays in registers.
+// The row of a single matrix, which stays in registers while members pass. Other sources are read for each.
 template <class T, int lanes, int registers> struct HeldRow {
     RealOf<T, lanes> part[registers];
 
@@ -32,15 +50,14 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
     forEachMemberOf<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
 }
 
-// The loop for rows of so many elements: one of its own for the shapes that people use, matrices up to 6 x 6 and vectors up to 6.
+// The loop for rows of so many elements. Where their registers are counted, it takes up to half the time.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
     using Loop = RowLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 6;
-    constexpr int most = (longest + lanes - 1) / lanes;
+    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 8 * 8 : 12;
+    constexpr int most = longest / lanes;
     static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
-        constexpr bool isKnown = registers <= 9 || registers == 13 || registers == 18;  // the last two are 5 x 5 and 6 x 6 doubles
-        constexpr int known = isKnown ? registers : 0;
-        return &combineRows<lanes, known, Op, View, Sources...>;
+        constexpr int counted = registers <= 9 || isUsualRow<lanes>(registers) ? registers : 0;
+        return &combineRows<lanes, counted, Op, View, Sources...>;
     });
     static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,
                                          &combineRows<2, 2, Op, View, Sources...>};
@@ -74,10 +91,11 @@ template <int length, class T> auto inGroups(const Numbers<StandardView<const T>
     return NumbersInGroups<length, T>{numbers.view.base};
 }
 template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<length, T>& row, int, std::ptrdiff_t j) {
-    using Bits = Lanes<std::conditional_t<lanes == 2, long, int>, lanes>;  // shuffled into another register, without a copy
-    Bits number;
-    for (int lane = 0; lane < lanes; ++lane) number[lane] = (j + lane) / length;
-    return Lanes<T, lanes>(__builtin_shuffle(Bits(row.numbers), number));
+    constexpr int words = sizeof(T) / 4;
+    using Words = Lanes<int, 4>;  // shuffled into another register, without a copy
+    Words word;                   // of the numbers, for each word of the register
+    for (int w = 0; w < 4; ++w) word[w] = (j + w / words) / length * words + w % words;
+    return Lanes<T, lanes>(__builtin_shuffle(Words(row.numbers), word));
 }
 
 template <int length, class Extent, class Op, class T, class... Sources>

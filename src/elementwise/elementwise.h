@@ -6,10 +6,13 @@
 // takes an element of each operand, in the order of the codes. For a new operation, write it in operations.h and export its families.
 namespace vmkm::elementwise {
 
+// What differs between families that do the same is a promise. A new family needs only limits.
+
+// The order of the checks, which decides the status when several arguments are bad.
 enum class Checked { usual, stridesBeforeSizes, countLate };
 
-// How the work of a call is counted: the elements that it reads and writes, those of a single operand once. In some
-// families a constant counts as one more vector, in one of these a vector counts as one element.
+// How the work of a call is counted against its limits, and so when the core library is asked for threads: the elements that it reads and
+// writes, those of a single operand once; or these and a constant as if it were one more vector; or members and a constant, each as one.
 enum class Counted { elements, elementsAndConstant, membersAndConstant };
 
 struct Rules {

@@ -6,16 +6,23 @@
 // Matrices of which some are transposed: rows of the results are adjacent elements, and so are rows of each source, or its columns.
 namespace vmkm::elementwise {
 
-// ---- Shapes that people use, without gaps: a whole matrix in registers ----
-
-constexpr bool isUsual(Shape shape) {
-    const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
-    return least > 1 && (most <= 4 || (most <= 6 && least == most) || (most == 6 && least == 3));
+// Calls use.operator()<isTransposed...>(), with a constant for each source, if there is a transposed one. Numbers are what the others are.
+template <class T, bool... isTransposed, class Use> void withTransposed(const Use& use) {
+    if constexpr ((isTransposed || ...)) use.template operator()<isTransposed...>();
+}
+template <class T, bool... known, class Use, class Source, class... Rest>
+void withTransposed(const Use& use, const Source& source, const Rest&... rest) {
+    if constexpr (requires { source.elemStride; })
+        if (isAdjacent<T>(source)) return withTransposed<T, known..., false>(use, rest...);
+    withTransposed<T, known..., true>(use, rest...);
 }
 
-// The row of all elements of a source, given the row that is stored.
+// ---- Usual shapes without gaps: a whole matrix in registers ----
+// In squares, they would take 1.4 to 5 times as long.
+
+// The row of all elements of a source, given the row that is stored. A single matrix beside an array is never transposed: see `written`.
 template <bool isTransposed, int width, int height, class Row> auto inOrder(const Row& stored) {
-    if constexpr (isTransposed) {
+    if constexpr (isTransposed && std::is_pointer_v<Row>) {
         using Whole = InRegisters<std::remove_cvref_t<decltype(*stored)>, width * height>;
         return move::transposed<width, height, Whole>([=](int r) { return registerOf<Whole::lanes>(stored, r, Whole::first(r)); });
     } else {
@@ -23,108 +30,82 @@ template <bool isTransposed, int width, int height, class Row> auto inOrder(cons
     }
 }
 
-// Where all sources are transposed, they are combined as they are stored, and the results transposed.
-template <int width, int height, class Op, class T, class... Rows> void combineAndTranspose(Op op, T* dst, const Rows&... stored) {
-    using Whole = InRegisters<T, width * height>;
-    const auto resultsAt = [&](std::ptrdiff_t j) { return op(registerOf<Whole::lanes>(stored, 0, j)...); };
-    if constexpr (width % Whole::lanes == 0 && height % Whole::lanes == 0) {
-        const auto at = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return resultsAt(i * height + j); };
-        move::transposeSquares<T>({height, width}, at, move::storingIn(Matrix<T>{dst, width * sizeof(T), sizeof(T)}));
-    } else {
-        move::transposed<width, height, Whole>([&](int r) { return resultsAt(Whole::first(r)); }).store(dst);
-    }
-}
-
-// The loops, given for each source whether it is transposed. Numbers are what the others are.
 template <bool... isTransposed> struct WholeMatrices {
+    template <int width, int height, class Op, class T, class... Rows> static void combineOne(Op op, T* dst, const Rows&... stored) {
+        if constexpr ((isTransposed && ...)) {  // only the results have to be transposed
+            const auto results = [&]<int lanes>(std::ptrdiff_t j) { return RealOf<T, lanes>(op(registerOf<lanes>(stored, 0, j)...)); };
+            move::transposeWhole<width, height>(results, dst);
+        } else {
+            using Whole = InRegisters<T, width * height>;
+            combineRow<Whole::lanes, Whole::registers>(op, width * height, dst, inOrder<isTransposed, width, height>(stored)...);
+        }
+    }
+
     template <int width, int height, class Op, class View, class... Sources>
     static void combineShape(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
         constexpr int elements = width * height;
         using Whole = InRegisters<typename View::Element, elements>;
-        const auto combineOne = [=](const auto& to, const auto&... from) {
-            if constexpr ((isTransposed && ...)) combineAndTranspose<width, height>(op, rowOf(to), rowOf(from)...);
-            else combineRow<Whole::lanes, Whole::registers>(op, elements, rowOf(to), inOrder<isTransposed, width, height>(rowOf(from))...);
-        };
-        forEachMemberOf<Whole::registers>(count, combineOne, gapless<elements>(dst),
+        const auto one = [=](const auto& to, const auto&... from) { combineOne<width, height>(op, rowOf(to), rowOf(from)...); };
+        forEachMemberOf<Whole::registers>(count, one, gapless<elements>(dst),
                                           held<Whole::lanes, Whole::registers>(gapless<elements>(source), elements)...);
     }
 
     template <class Op, class View, class... Sources>
     static void combine(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-        static constexpr auto loops = tableOf<5 * 5>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
-            constexpr int width = 2 + i % 5, height = 2 + i / 5;
+        constexpr int n = longestUsual + 1;
+        static constexpr auto loops = tableOf<n * n>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
+            constexpr int width = i % n, height = i / n;
             if constexpr (isUsual({width, height})) return &combineShape<width, height, Op, View, Sources...>;
             else return nullptr;
         });
-        loops[(shape.height - 2) * 5 + shape.width - 2](op, count, dst, source...);
+        loops[shape.height * n + shape.width](op, count, dst, source...);
     }
 };
 
-template <class Op, class View, class X, class T>
-void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Number<T>& number) {
-    WholeMatrices<true, true>::combine(op, shape, count, dst, x, number);
-}
-template <class Op, class View, class X, class Y>
-void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const X& x, const Y& y) {
-    constexpr auto isInOrder = isAdjacent<typename View::Element>;
-    if constexpr (!repeats<X> && !repeats<Y>)
-        if (!isInOrder(x) && !isInOrder(y)) return WholeMatrices<true, true>::combine(op, shape, count, dst, x, y);
-    if constexpr (!repeats<Y>)
-        if (isInOrder(x)) return WholeMatrices<false, true>::combine(op, shape, count, dst, x, y);
-    if constexpr (!repeats<X>) WholeMatrices<true, false>::combine(op, shape, count, dst, x, y);
-}
-
 // ---- Others in squares that fill registers ----
-// Squares of transposed sources are transposed, or only their results if all sources are.
 
-template <class T> using Square = InRegisters<T, fullLanes<T> * fullLanes<T>>;
+template <class T> using Square = std::array<Lanes<T, fullLanes<T>>, fullLanes<T>>;
 
-// The square from row i and column j on, as it is stored: its lines are rows or columns.
-template <class T> auto storedSquare(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
-    const std::ptrdiff_t line = std::max(matrix.rowStride, matrix.elemStride);
+// The square of a source from row i and column j on.
+template <bool isTransposed, class T> Square<T> squareOf(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+    const auto part = move::partsOf(isTransposed ? matrix.transposed() : matrix);
     Square<T> square;
-    for (int r = 0; r < fullLanes<T>; ++r) square.part[r] = loadWhole<Lanes<T, fullLanes<T>>>(shifted(matrix.at(i, j), r * line));
+    for (int r = 0; r < fullLanes<T>; ++r) square[r] = isTransposed ? part(j + r, i) : part(i + r, j);
+    if (isTransposed) transpose(square.data());
     return square;
 }
-template <class T> T storedSquare(const Number<T>& number, std::ptrdiff_t, std::ptrdiff_t) { return number.value; }
-
-// The last squares of a row or a column reach back over others, whose sources may be overwritten by then: so the last one of a row is
-// computed first, and of the last rows only those are written that are not done.
-template <class Op, class T, class... Sources> void combineSquares(Op op, Shape shape, const Matrix<T>& dst, const Sources&... source) {
-    constexpr int side = fullLanes<T>;
-    const bool areAllTransposed = everyMatrix([](const auto& matrix) { return !isAdjacent<T>(matrix); }, source...);
-    const auto square = [=](const auto& from, std::ptrdiff_t i, std::ptrdiff_t j) {
-        auto elements = storedSquare(from, i, j);
-        if constexpr (requires { from.elemStride; })
-            if (!areAllTransposed && !isAdjacent<T>(from)) transpose(elements.part);
-        return elements;
-    };
-    const auto combineOne = [=](const auto&... from) {
-        Square<T> results;
-        for (int r = 0; r < side; ++r) results.part[r] = op(registerOf<side>(from, r, 0)...);
-        if (areAllTransposed) transpose(results.part);
-        return results;
-    };
-    for (std::ptrdiff_t top = 0; top < shape.height; top += side) {
-        const std::ptrdiff_t i = std::min<std::ptrdiff_t>(top, shape.height - side), last = shape.width - side;
-        const auto store = [=](const Square<T>& results, std::ptrdiff_t j) {
-            for (int r = 0; r < side; ++r)
-                if (i + r >= top) storeWhole(dst.at(i + r, j), results.part[r]);
-        };
-        const Square<T> end = combineOne(square(source, i, last)...);
-        for (std::ptrdiff_t j = 0; j < last; j += side) store(combineOne(square(source, i, j)...), j);
-        store(end, last);
-    }
+template <bool, class T> Square<T> squareOf(const Number<T>& number, std::ptrdiff_t, std::ptrdiff_t) {
+    Square<T> square;
+    square.fill(filled(number.value));
+    return square;
 }
 
-template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr int32_t band = 32;  // columns, whose lines stay in the first cache
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        for (int32_t j = 0, width; j < shape.width; j += width) {
-            width = shape.width - j < 2 * band ? shape.width - j : band;
-            combineSquares(op, {width, shape.height}, dst.member(k).columnsFrom(j), source.member(k).columnsFrom(j)...);
-        }
+template <bool... isTransposed, class Op, class T, class... Sources>
+void combineSquares(Op op, Shape shape, const Matrix<T>& dst, const Sources&... source) {
+    constexpr int side = fullLanes<T>;
+    const auto store = move::storingIn(dst);
+    const auto combined = [=](const auto&... square) {
+        Square<T> results;
+        for (int r = 0; r < side; ++r) results[r] = op(square[r]...);
+        return results;
+    };
+    for (std::ptrdiff_t i = 0; i < shape.height; i += side)
+        for (std::ptrdiff_t j = 0; j < shape.width; j += side) store(i, j, combined(squareOf<isTransposed>(source, i, j)...));
+}
+
+// Squares do not overlap, for `dst` may be a source. What is left on the right and below is computed element by element.
+template <bool... isTransposed, class Op, class View, class... Sources>
+void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr int32_t side = fullLanes<typename View::Element>, band = 32;  // columns, whose lines stay in the first cache
+    const int32_t width = shape.width / side * side, height = shape.height / side * side;
+    for (int32_t j = 0; j < width; j += band) {
+        const Shape part{std::min(band, width - j), height};
+        const auto one = [=](const auto& to, const auto&... from) { combineSquares<isTransposed...>(op, part, to, from...); };
+        forEachMember(count, one, dst.columnsFrom(j), source.columnsFrom(j)...);
+    }
+    const Shape right{shape.width - width, shape.height}, below{width, shape.height - height};
+    if (right.positive()) combineRowsApart(op, right, count, dst.columnsFrom(width), source.columnsFrom(width)...);
+    if (below.positive()) combineRowsApart(op, below, count, rowsFrom(dst, height), rowsFrom(source, height)...);
 }
 
 // ---- The choice ----
@@ -140,29 +121,33 @@ template <class Op, class View, class... Sources>
     };
     if constexpr ((repeats<Sources> || ...))
         if (everyMatrix(isAdjacent<T>, source...)) return combineAdjacent(op, shape, count, dst, source...);
-    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) return combineWhole(op, shape, count, dst, source...);
-    if (std::min(shape.width, shape.height) >= fullLanes<T>) return combineInSquares(op, shape, count, dst, source...);
-    combineRowsApart(op, shape, count, dst, source...);
+    const bool areWhole = isUsual(shape) && everyMatrix(isGapless, dst, source...);
+    const auto combineAll = [&]<bool... isTransposed>() {
+        if constexpr (!((isTransposed && repeats<Sources>) || ...))
+            if (areWhole) return WholeMatrices<isTransposed...>::combine(op, shape, count, dst, source...);
+        combineInSquares<isTransposed...>(op, shape, count, dst, source...);
+    };
+    withTransposed<T>(combineAll, source...);
 }
 
-// A single matrix beside an array, written in order.
-template <class Source, class T> const Source& written(const Source& source, Shape, T*) { return source; }
-template <class T> Single<Matrix<const T>> written(const Single<Matrix<const T>>& single, Shape shape, T* elements) {
-    if (isAdjacent<T>(single)) return single;
-    const StandardView<T> ordered = Dense<T>{elements}.view(shape);
+// A single matrix beside an array is written in order once for all members, if it has room here.
+template <class T> struct Room {
+    static constexpr std::ptrdiff_t most = 256;
+    T elements[most];
+
+    Room() {}  // leaves the elements as they are
+};
+template <class Source, class T> const Source& written(const Source& source, Shape, Room<T>&&) { return source; }
+template <class T> Single<Matrix<const T>> written(const Single<Matrix<const T>>& single, Shape shape, Room<T>&& room) {
+    if (isAdjacent<T>(single) || shape.elements() > room.most) return single;
+    const StandardView<T> ordered = Dense<T>{room.elements}.view(shape);
     move::transposeMatrices(alone(single).transposed(), ordered, shape.transposed(), 1);
-    return {{elements, ordered.rowStride, ordered.elemStride}};
+    return {{ordered.base, ordered.rowStride, ordered.elemStride}};
 }
 
 template <class Op, class View, class... Sources>
 void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr std::ptrdiff_t most = 256;
-    if constexpr ((repeats<Sources> || ...))
-        if (shape.elements() <= most) {
-            typename View::Element elements[most];
-            return combineByShape(op, shape, count, dst, written(source, shape, elements)...);
-        }
-    combineByShape(op, shape, count, dst, source...);
+    combineByShape(op, shape, count, dst, written(source, shape, Room<typename View::Element>())...);
 }
 
 }  // namespace vmkm::elementwise

@@ -6,6 +6,7 @@ namespace vmkm::move {
 
 namespace {
 
+// Which check comes first, and so which status several bad arguments get, differs between functions, and is a promise.
 using enum Check;
 using InnerStridesFirst = Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>;
 using OffsetsFirst = Checks<nulls, sizes, counts, offsets, innerStrides, objStridesOfMany>;

@@ -1,4 +1,5 @@
 #pragma once
+#include <cassert>
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -91,9 +92,16 @@ template <class View> bool isGapless(const View& view, Shape shape) {
     else return view.rowStep == shape.width * view.elemStep;
 }
 
+// Whether the members are one matrix behind a single pointer. Loops expect a pointer for each: as a view of many members, it is strided.
+template <class View> bool isBehindOnePointer(const View& view) {
+    if constexpr (requires { view.objStep; }) return view.isSingle();
+    else return false;
+}
+
 // Not inlined: callers that copy only what they have no loop for stay short and quick.
 template <class Source, class Target>
 [[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    assert(count == 1 || !(isBehindOnePointer(src) || isBehindOnePointer(dst)));
     if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
         return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
     std::ptrdiff_t length = shape.width, rows = shape.height;

@@ -5,6 +5,7 @@
 namespace vmkm::move {
 namespace {
 
+// Which check comes first, and so which status several bad arguments get, differs between functions, and is a promise.
 using enum Check;
 using NullsFirst = Checks<nulls, sizes, counts, offsets, strides>;
 using SizesFirst = Checks<sizes, nulls, offsets>;
@@ -26,7 +27,7 @@ template <class X> struct Extract {
         const auto to = dst.view(shape);
         if constexpr (!std::is_same_v<D, PerElement>)  // columns of adjacent elements become rows
             if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
-                transposeMatrices(from.transposed(), to, shape.transposed(), count.members);
+                transposeMatrices(from.transposed(), to, shape.transposed(), count.members, exceedCaches<T>(shape, count.members));
                 return vmkmOk;
             }
         copyMatrices(from, to, shape, count.members);

@@ -5,6 +5,7 @@
 namespace vmkm::move {
 namespace {
 
+// Which check comes first, and so which status several bad arguments get, differs between functions, and is a promise.
 using enum Check;
 template <class T, class D>
 using ChecksOf =
@@ -33,10 +34,10 @@ template <Elements elements, class M> void clearRow(const M& matrix, int32_t i, 
             if (j != i) store(matrix.at(i, j), T{0});
 }
 
-// `width` and `height` are numbers, or Constants. Rows may overlap, and pointers repeat: each row is complete before the next, and its 1 is
-// written last. Rows without gaps between them are cleared at once.
+// Identity matrices, row by row. `width` and `height` are numbers, or Constants. Rows may overlap, and pointers repeat: each row is
+// complete before the next, and its 1 is written last. Rows without gaps between them are cleared at once.
 template <Elements elements, class Matrices, class Width, class Height>
-[[gnu::noinline]] void loadRows(const Matrices& matrices, Width width, Height height, std::ptrdiff_t count) {
+[[gnu::noinline]] void writeRows(const Matrices& matrices, Width width, Height height, std::ptrdiff_t count) {
     const auto dst = matrices.view({width, height});
     using T = std::remove_reference_t<decltype(*dst.member(0).at(0, 0))>;
     const bool atOnce = elements == Elements::adjacent && isGapless(dst, {width, height});
@@ -55,8 +56,8 @@ struct LoadIdentity {
         if (const auto status = ChecksOf<T, D>::failure({shape, count}, dst)) return status;
         if constexpr (std::is_same_v<D, PerElement>) {
             const auto ofWidth = [&](auto width) {
-                if (shape.height == width) loadRows<Elements::perElement>(dst, width, width, count.members);
-                else loadRows<Elements::perElement>(dst, width, shape.height, count.members);
+                if (shape.height == width) writeRows<Elements::perElement>(dst, width, width, count.members);
+                else writeRows<Elements::perElement>(dst, width, shape.height, count.members);
             };
             if (withConstant<1, small>(shape.width, ofWidth)) return vmkmOk;
         } else if (shape.width <= small && shape.height <= small) {
@@ -64,8 +65,8 @@ struct LoadIdentity {
             copyMatrices(same<m>(unit.view(shape)), dst.view(shape), shape, count.members);
             return vmkmOk;
         }
-        const auto load = [&]<Elements elements>() { loadRows<elements>(dst, shape.width, shape.height, count.members); };
-        withElements<T>(load, dst.view(shape));
+        const auto write = [&]<Elements elements>() { writeRows<elements>(dst, shape.width, shape.height, count.members); };
+        withElements<T>(write, dst.view(shape));
         return vmkmOk;
     }
 };

@@ -1,4 +1,4 @@
-#include <emmintrin.h>
+#include <smmintrin.h>
 
 #include "frame/checks.h"
 #include "frame/entry.h"
@@ -11,35 +11,46 @@ namespace vmkm::move {
 template <int width, int height, class Source, class Target>
 [[gnu::noinline]] void transposeSmall(const Source& source, const Target& target, std::ptrdiff_t count) {
     using T = typename Target::Element;
-    constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
-    constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const auto from = Dense<const T>{src.member(k).base}.view({width, height}).member(0);  // its strides are constants
-        const auto to = Dense<T>{dst.member(k).base}.view({height, width}).member(0);
-        if constexpr (areSquares || fillAllRegisters) {
-            transposeSquares<T>({width, height}, partsOf(from), storingIn(to));
-        } else {
-            constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
-            using Whole = InRegisters<T, lastIsAlone ? last : elements>;
-            const Whole stored = Whole::load(from.base);
-            if (lastIsAlone) store(to.base + last, load(from.base + last));
-            transposed<height, width, Whole>([&](int r) { return stored.part[r]; }).store(to.base);
-        }
+        const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
+        transposeWhole<height, width>(at, dst.member(k).base);
     }
 }
 
+// As partsOf, for matrices that come from memory: what the next strip will read is asked for in time.
+template <class T> auto partsAheadOf(const Matrix<const T>& matrix) {
+    return [=, part = partsOf(matrix)](std::ptrdiff_t i, std::ptrdiff_t j) {
+        constexpr std::ptrdiff_t line = 64 / sizeof(T);
+        if (j % line == 0) _mm_prefetch(matrix.at(i + strip<T>, 0) + j, _MM_HINT_T0);
+        return part(i, j);
+    };
+}
 // As storingIn, past the caches.
 template <class T> auto streamingTo(const Matrix<T>& matrix) {
     return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
         for (int r = 0; r < fullLanes<T>; ++r) {
-            const auto halves = reinterpret_cast<Lanes<long long, 2>>(square[r]);  // whole registers would have to be aligned
-            auto* const to = reinterpret_cast<long long*>(matrix.at(i + r, 0) + j);
-            _mm_stream_si64(to, halves[0]);
-            _mm_stream_si64(to + 1, halves[1]);
+            T* const to = matrix.at(i + r, 0) + j;
+            const auto elements = reinterpret_cast<__m128i>(square[r]);
+            if (reinterpret_cast<std::uintptr_t>(to) % 16 == 0) {
+                _mm_stream_si128(reinterpret_cast<__m128i*>(to), elements);
+            } else {  // halves need not be aligned
+                _mm_stream_si64(reinterpret_cast<long long*>(to), _mm_extract_epi64(elements, 0));
+                _mm_stream_si64(reinterpret_cast<long long*>(to) + 1, _mm_extract_epi64(elements, 1));
+            }
         }
     };
+}
+
+// In bands of columns that stay on few pages of memory.
+template <class T> void transposePastCaches(const Matrix<const T>& from, const Matrix<T>& to, Shape shape) {
+    constexpr int32_t band = 4096 / sizeof(T);
+    for (int32_t left = 0, width; left < shape.width; left += width) {
+        width = shape.width - left < 2 * band ? shape.width - left : band;
+        const Matrix<T> rows = to.transposed().columnsFrom(left).transposed();
+        transposeSquares<T>({width, shape.height}, partsAheadOf(from.columnsFrom(left)), streamingTo(rows));
+    }
 }
 
 template <class Source, class Target>
@@ -48,16 +59,15 @@ template <class Source, class Target>
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const auto from = partsOf(src.member(k));
-        if (pastCaches) transposeSquares<T>(shape, from, streamingTo(dst.member(k)));
-        else transposeSquares<T>(shape, from, storingIn(dst.member(k)));
+        if (pastCaches) transposePastCaches<T>(src.member(k), dst.member(k), shape);
+        else transposeSquares<T>(shape, partsOf(src.member(k)), storingIn(dst.member(k)));
     }
     if (pastCaches) _mm_sfence();  // the caller's later stores come after the streamed ones
 }
 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
-    constexpr int largest = isStandard<Source> ? 9 : 6;  // columns and rows that have a loop of their own; behind pointers, it gains less
+    constexpr int largest = 9;  // columns and rows that have a loop of their own
     const auto ofWidth = [&](auto width) {
         return withConstant<2, largest>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
     };
@@ -80,7 +90,9 @@ int32_t cacheBytes() {
     return bytes;
 }
 
-// Large matrices of floats bypass the caches when the core library says that the array, or each of them, does not fit.
+// For floats, the core library tells how large the caches are. When it is asked is a promise, for programs may bring a core library of
+// their own: once for an array of more than 128 KiB, and if that fits, or for a single matrix, for each one with more than 128 columns and
+// rows. Other things need room beside an array, hardly beside one matrix.
 template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
@@ -106,7 +118,7 @@ template <class X> struct Transpose {
         if constexpr (!std::is_same_v<D, PerElement>)
             if (areAdjacent<T>(from, to)) {
                 if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.members);
-                else transposeMatrices(from, to, shape, count.members);
+                else transposeMatrices(from, to, shape, count.members, exceedCaches<T>(shape, count.members));
                 return vmkmOk;
             }
         copyMatrices(from.transposed(), to, shape.transposed(), count.members);

@@ -5,23 +5,34 @@
 // Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
 namespace vmkm::move {
 
-// `shape` is that of the source. Results that no cache holds had better be written past the caches. Compiled once, in transpose.cpp.
+// Whether source and result are too large for the usual caches. Then the result had better be written past them.
+template <class T> constexpr bool exceedCaches(Shape shape, std::ptrdiff_t count) {
+    return shape.elements() * count * std::ptrdiff_t{2 * sizeof(T)} > 24 << 20;
+}
+
+// `shape` is that of the source. Compiled once, in transpose.cpp.
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
 // A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives a register with the
 // elements of row i of the source from column j on, and `put(i, j, square)` stores a square in the result, from its element (i, j) on.
+// A strip of rows becomes two cache lines of each row of the result.
+template <class T> constexpr std::ptrdiff_t strip = 128 / sizeof(T);
 template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
-    constexpr std::ptrdiff_t side = fullLanes<T>, strip = 32;  // rows: the nearest cache keeps their lines until all elements are used
-    for (std::ptrdiff_t top = 0; top < shape.height; top += strip)
-        for (std::ptrdiff_t column = 0; column < shape.width; column += side)
-            for (std::ptrdiff_t row = top; row < std::min<std::ptrdiff_t>(top + strip, shape.height); row += side) {
-                const std::ptrdiff_t i = std::min(row, shape.height - side), j = std::min(column, shape.width - side);
-                Lanes<T, side> square[side];
-                for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
-                transpose(square);
-                put(j, i, square);
-            }
+    constexpr std::ptrdiff_t side = fullLanes<T>;
+    const auto transposeOne = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
+        Lanes<T, side> square[side];
+        for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
+        transpose(square);
+        put(j, i, square);
+    };
+    for (std::ptrdiff_t top = 0; top < shape.height; top += strip<T>)
+        for (std::ptrdiff_t column = 0; column < shape.width; column += side) {
+            const std::ptrdiff_t bottom = std::min<std::ptrdiff_t>(top + strip<T>, shape.height), j = std::min(column, shape.width - side);
+            std::ptrdiff_t i = top;
+            for (; i + side <= bottom; i += side) transposeOne(i, j);
+            if (i < bottom) transposeOne(bottom - side, j);
+        }
 }
 // `at` and `put` for matrices whose rows are adjacent elements.
 template <class T> auto partsOf(const Matrix<const T>& matrix) {
@@ -78,6 +89,23 @@ template <int width, int height, class Whole, class Stored> Whole transposed(con
                                                      pick.template operator()<e + 2, e + 2, e + 3, e + 3>(), 0, 2, 4, 6);
     });
     return result;
+}
+
+// The same, stored from `to` on, for any small matrix. `at.operator()<lanes>(e)` gives so many elements of the source, from its element e
+// on.
+template <int width, int height, class T, class At> void transposeWhole(const At& at, T* to) {
+    constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
+    constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
+    if constexpr (areSquares || fillAllRegisters) {
+        const auto part = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return at.template operator()<lanes>(i * height + j); };
+        transposeSquares<T>({height, width}, part, storingIn(Dense<T>{to}.view({width, height}).member(0)));
+    } else {
+        constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
+        using Whole = InRegisters<T, lastIsAlone ? last : elements>;
+        const Whole result = transposed<width, height, Whole>([&](int r) { return at.template operator()<lanes>(Whole::first(r)); });
+        if constexpr (lastIsAlone) store(to + last, at.template operator()<1>(last));
+        result.store(to);
+    }
 }
 
 }  // namespace vmkm::move
