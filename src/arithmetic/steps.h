@@ -44,6 +44,7 @@ template <class T, int step, int partials> struct SteppedSum {
 template <class T, Stepping by> inline constexpr SteppedSum<T, by.step, by.partials> sumIn;
 
 // The same of n terms, a constant: no loop is left. The terms of a partial sum are formed one after the other, which needs fewer registers.
+// Only the first partial sum starts at +0: for the total, that makes the same zero of any zeros.
 template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& term) {
     using Value = decltype(term(0));
     if constexpr (by == startingWithFirst) {
@@ -53,8 +54,8 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     } else {
         constexpr int whole = n / by.step * by.step;  // terms in whole steps
         const auto partial = [&](int l) {
-            Value sum{};
-            for (int k = l; k < whole; k += by.partials) sum = sum + term(k);
+            Value sum = l ? term(l) : Value{} + term(l);
+            for (int k = l + by.partials; k < whole; k += by.partials) sum = sum + term(k);
             return sum;
         };
         Value total{};
