@@ -2,6 +2,7 @@
 #include "product/matrix_apart.h"
 #include "product/matrix_large.h"
 #include "product/matrix_small.h"
+#include "product/matrix_squares.h"
 
 namespace vmkm::product {
 namespace {
@@ -13,6 +14,18 @@ constexpr WorkLimits limits{.standard32f = {2500, 1440},
                             .perObject64f = {3600, 1440},
                             .perElement32f = {1440}};
 
+// All shapes but small squares.
+template <class T, template <class> class Array>
+void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
+                      const Array<T>& d) {
+    if (!shape.adjacent && shape.inner <= mostTermsApart) return multiplyApart<T>(shape, count, a, b, d);
+    if (shape.adjacent && shape.inner <= mostTerms) {
+        const std::optional<int> stepped = shape.additions.steppedRows<T>(shape.rows, shape.inner);
+        if (stepped) return multiplySmall<T>(shape, *stepped, count, a, b, d);
+    }
+    for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
+}
+
 // What all functions of a description share. `elements`: of all operands.
 template <class T, class Description, class Many, class A, class B, class D>
 vmkmStatusCode multiply(Many many, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
@@ -21,12 +34,8 @@ vmkmStatusCode multiply(Many many, const ProductShape& shape, int64_t elements, 
             multiplyApart<T>(shape, count, a, b, d);
         } else if (isSmallSquare(shape)) {
             multiplySmallSquares<T>(shape, count, a, b, d);
-        } else if (shape.inner > mostTerms) {
-            for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
-        } else if (shape.adjacent) {
-            multiplySmall<T>(shape, count, a, b, d);
         } else {
-            multiplyApart<T>(shape, count, a, b, d);
+            multiplyAnyShape<T>(shape, count, a, b, d);
         }
     };
     const int64_t products = int64_t{many.members} * shape.rows * shape.columns * shape.inner;

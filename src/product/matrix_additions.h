@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "arithmetic/steps.h"
 #include "frame/operands.h"
 
@@ -39,11 +41,17 @@ struct ProductAdditions {
         if (transposed1 || !transposed2) return ofRegister;
         return {8, left == 2 && row == rows - 2 ? 2 * lanes : lanes};
     }
-    // The same of fewer than eight products: so many rows, from the first on, go in steps of a register, and the others in turn.
-    template <class T> constexpr int steppedRows(int rows, int products) const {
+    // The same of sums of so many products: the number of rows, from the first on, whose sums go in steps of a register while the others go
+    // in turn. Nothing if some go in other steps.
+    template <class T> constexpr std::optional<int> steppedRows(int rows, int products) const {
         constexpr int lanes = fullLanes<T>;
+        const int whole = rows - rows % 4;
         if (inTurn || products < lanes) return 0;
-        return ofRow<T>(rows - 1, rows).step == lanes ? rows : rows - rows % 4;
+        if (whole == rows) return rows;
+        const Stepping left = ofRow<T>(whole, rows);
+        if (left.partials == lanes && products % left.step < lanes) return rows;  // the same additions as in steps of a register
+        if (products < left.step) return whole;
+        return {};
     }
 };
 

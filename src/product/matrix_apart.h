@@ -7,7 +7,8 @@
 // and what follows is arithmetic on whole registers.
 namespace vmkm::product {
 
-constexpr int mostCopied = 1600;  // elements of a factor, to the stack
+constexpr int mostTermsApart = 6;  // of a sum; where strides say how elements lie, a large kernel is faster with more
+constexpr int mostCopied = 1600;   // elements of a factor, to the stack
 
 template <class View> bool isSingle(const View& view) {
     if constexpr (requires { view.isSingle(); }) return view.isSingle();
@@ -48,7 +49,7 @@ void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<
     }
     const auto multiply = [&]<int lanes>() {
         const auto use = [&](auto inner) { multiplyGroups<lanes>(shape, inner, count, a, b, d); };
-        if (!withConstant<1, 6>(shape.inner, use)) use(shape.inner);
+        if (!withConstant<1, mostTermsApart>(shape.inner, use)) use(shape.inner);
     };
     if (count == 1) multiply.template operator()<1>();
     else multiply.template operator()<4>();

@@ -5,8 +5,11 @@
 #include "arithmetic/in_registers.h"
 #include "frame/views.h"
 #include "product/matrix_additions.h"
+#include "product/matrix_small.h"
 
-// Products of matrices of any shape, as of small ones, but the rows of b lie on the stack: eight or up to four columns of it at a time.
+// Products of matrices of any size, one member after the other. d must lie on neither factor.
+//
+// The rows of b lie on the stack, eight or up to four columns of it at a time, while those of a pass.
 namespace vmkm::product {
 
 template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // the nearest cache holds them
@@ -16,9 +19,14 @@ template <int columns, class T> void multiplyColumns(const ProductShape& shape, 
     using Row = InRegisters<T, columns>;
     const int rows = shape.rows, inner = shape.inner;
     const ProductAdditions additions = shape.additions;
-    const bool adjacent = b.elemStride == sizeof(T) && d.elemStride == sizeof(T);  // else each element is read and written alone
     Row rowsOfB[mostRows<T, columns>];
-    for (int l = 0; l < inner; ++l) rowsOfB[l] = adjacent ? Row::load(b.at(l, 0)) : Row::gather([&](int j) { return b.at(l, j); });
+    const FactorLayout layout = layoutOf<T>(shape.adjacent, b);
+    inBlocks<4>(inner, [&]<int some>(std::ptrdiff_t l) {
+        const Matrix<const T> next{b.at(l, 0), b.rowStride, b.elemStride};
+        if (layout == FactorLayout::rows) loadRows<FactorLayout::rows, some>(rowsOfB + l, next, columns);
+        else if (layout == FactorLayout::columnsOfB) loadRows<FactorLayout::columnsOfB, some>(rowsOfB + l, next, columns);
+        else loadRows<FactorLayout::apart, some>(rowsOfB + l, next, columns);
+    });
 
     const int whole = rows - rows % 4;
     for (int first = 0, end; first < rows; first = end) {
@@ -26,8 +34,8 @@ template <int columns, class T> void multiplyColumns(const ProductShape& shape, 
         withSum<T>(additions.ofRow<T>(first, rows), [&](const auto& sum) {
             for (int i = first; i < end; ++i) {
                 const Row row = sum(inner, [&](std::ptrdiff_t l) { return load(a.at(i, l)) * rowsOfB[l]; });
-                if (adjacent) row.store(d.at(i, 0));
-                else row.scatter([&](int j) { return d.at(i, j); });
+                if (layout == FactorLayout::apart) row.scatter([&](int j) { return d.at(i, j); });
+                else row.store(d.at(i, 0));
             }
         });
     }

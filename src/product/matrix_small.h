@@ -6,23 +6,26 @@
 #include "frame/views.h"
 #include "product/matrix_additions.h"
 
-// Products of small matrices, d[k] = a[k] b[k]: the rows of b[k] stay in registers while those of a[k] pass.
+// Products of small matrices with adjacent elements, d[k] = a[k] b[k]: the rows of b[k] stay in registers while those of a[k] pass.
 //
-// All of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So d may lie on b, and on an a that is used as
-// stored.
+// One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
+// blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 60 KB and 3 seconds to compile. A shape that
+// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h, and
+// what is not small goes to matrix_large.h.
 //
-// There is a table of kernels for squares, and one for other shapes whose elements are adjacent. For another shape, make them larger: up
-// to 7 terms, and 8 columns of floats. Squares are as many as the promised additions have.
+// All of a block of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So squares up to order 6, which take one
+// block, work in place: d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-constexpr int mostTerms = 6;                                            // of a sum
-template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // wider products go in blocks
+constexpr int mostTerms = 12;                                           // of a sum
+template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
 
-// Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere.
+// Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere, which
+// only squares know.
 enum class FactorLayout { rows, columnsOfB, apart };
-template <class View> FactorLayout layoutOf(bool adjacent, const View& b) {
+template <class T, class Factor> FactorLayout layoutOf(bool adjacent, const Factor& b) {
     if (!adjacent) return FactorLayout::apart;
-    return b.elemStride == sizeof(typename View::Element) ? FactorLayout::rows : FactorLayout::columnsOfB;
+    return b.elemStride == sizeof(T) ? FactorLayout::rows : FactorLayout::columnsOfB;
 }
 
 // How many products, of how many rows and columns. The sums of the first `stepped` rows go in steps of a register, the others in turn.
@@ -30,16 +33,22 @@ struct Extent {
     std::ptrdiff_t count, rows, columns, stepped;
 };
 
-// Loads the rows of b into registers.
+// Of fewer terms, sums in steps of a register have the same additions as sums in turn.
+constexpr int leastStepped = 4;
+
+// Loads `inner` rows of b into registers.
 template <FactorLayout layout, int inner, class T, int most>
-void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std::ptrdiff_t columns) {
+void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff_t columns) {
     using Row = InRegisters<T, most>;
     if constexpr (layout == FactorLayout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
     } else if constexpr (layout == FactorLayout::apart) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::gather([&](int j) { return b.at(l, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there
-        for (int r = 0; r < Row::registers; ++r) {
+        constexpr bool oneIsLeft = Row::lanes == 2 && most > 2 && most % 2 == 1;
+        if constexpr (oneIsLeft)  // in both lanes: to transpose it with the column before takes 1.1 times as long
+            for (int l = 0; l < inner; ++l) rows[l].part[Row::registers - 1] = filled(load(b.at(l, most - 1)));
+        for (int r = 0; r < Row::registers - oneIsLeft; ++r) {
             typename Row::Register part[inner];
             loadAdjacent<inner, Row::lanes, T>(part,
                                                [&](int lane) { return b.at(0, std::min(Row::first(r, columns) + lane, columns - 1)); });
@@ -52,8 +61,8 @@ void loadRows(InRegisters<T, most> (&rows)[inner], const Matrix<const T>& b, std
 // takes a tenth more code and time.
 template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
 
-// The kernel for `inner` products in a sum and `most` columns, where 8 stands for 5 to 8: `extent` says how many. From order 3 on, the sums
-// of squares start with the first product.
+// The kernel for `inner` terms in a sum and `most` columns, where 8 stands for 5 to 8: `extent` says how many. From order 3 on, the sums of
+// squares start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;
@@ -62,72 +71,56 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const std::ptrdiff_t rows = square ? inner : extent.rows, columns = most == 8 ? extent.columns : most;
     const auto a = as, b = bs;  // copies, which no result can overwrite
     const auto d = asArray(ds);
+    const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        loadRows<layout>(rowsOfB, b.member(k), columns);
+        if (k == 0 || manyB) loadRows<layout, inner>(rowsOfB, b.member(k), columns);
         auto from = a.member(k);
         auto to = d.member(k);
-        for (std::ptrdiff_t i = 0; i < rows; ++i, toNextRow(from), toNextRow(to)) {
-            const auto term = [&](int l) { return load(from.at(0, l)) * rowsOfB[l]; };
-            const bool inSteps = !square && inner >= lanes && i < stepped;
-            const auto row = inSteps ? sumOfKnown<T, Stepping{lanes, lanes}, inner>(term) : sumOfKnown<T, others, inner>(term);
-            if constexpr (layout == FactorLayout::apart) row.scatter([&](int j) { return to.at(0, j); });
-            else row.store(to.base, columns);
+        const auto multiplyNext = [&]<Stepping by>(std::ptrdiff_t some) {
+            for (std::ptrdiff_t i = 0; i < some; ++i, toNextRow(from), toNextRow(to)) {
+                const auto row = sumOfKnown<T, by, inner>([&](int l) { return load(from.at(0, l)) * rowsOfB[l]; });
+                if constexpr (layout == FactorLayout::apart) row.scatter([&](int j) { return to.at(0, j); });
+                else row.store(to.base, columns);
+            }
+        };
+        if constexpr (!square && inner >= leastStepped) {
+            multiplyNext.template operator()<Stepping{lanes, lanes}>(stepped);
+            multiplyNext.template operator()<others>(rows - stepped);
+        } else {
+            multiplyNext.template operator()<others>(rows);
         }
     }
 }
 
-// ---- Squares of floats that fill registers: those of order 2 one, those of order 4 four ----
-
-// Reads a 2x2 matrix, row by row.
-inline Lanes<float, 4> load2x2(const Matrix<const float>& m) {
-    if (m.elemStride == sizeof(float)) return twoAndTwo(m.at(0, 0), m.at(1, 0));
-    return pick<0, 2, 1, 3>(twoAndTwo(m.at(0, 0), m.at(0, 1)));
-}
-// Takes half the time of a register for each row.
-template <template <class> class Array>
-void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
+// Up to three rows, which are no loop. A single a is read once: each element stays in all lanes of a register. The kernel above takes 1.2
+// to 2.5 times as long.
+template <class T, FactorLayout layout, int rows, int inner, int columns>
+void multiplyFewRows(const StandardView<const T>& as, const StandardView<const T>& bs, const StandardView<T>& ds, const Extent& extent) {
+    constexpr int lanes = fullLanes<T>;
     const std::ptrdiff_t count = extent.count;
     const auto a = as, b = bs;
-    const auto d = asArray(ds);
-    const bool manyA = !a.isSingle();
-    Lanes<float, 4> ofA = load2x2(a.member(0));
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (manyA) ofA = load2x2(a.member(k));
-        const Lanes<float, 4> ofB = load2x2(b.member(k));
-        const auto product = 0 + pick<0, 0, 2, 2>(ofA) * pick<0, 1, 0, 1>(ofB) + pick<1, 1, 3, 3>(ofA) * pick<2, 3, 2, 3>(ofB);
-        const auto to = d.member(k);
-        _mm_storel_pi(reinterpret_cast<__m64*>(to.at(0, 0)), product);
-        _mm_storeh_pi(reinterpret_cast<__m64*>(to.at(1, 0)), product);
+    const auto d = ds;
+    const auto multiplyIn = [&]<Stepping by>(const auto& elementOfA) {
+        InRegisters<T, columns> rowsOfB[inner]{};
+        for (std::ptrdiff_t k = 0; k < count; ++k) {
+            loadRows<layout, inner>(rowsOfB, b.member(k), columns);
+            for (int i = 0; i < rows; ++i)
+                sumOfKnown<T, by, inner>([&](int l) { return elementOfA(k, i, l) * rowsOfB[l]; }).store(d.member(k).at(i, 0));
+        }
+    };
+    const auto multiplyAll = [&](const auto& elementOfA) {
+        if (inner >= leastStepped && extent.stepped) multiplyIn.template operator()<Stepping{lanes, lanes}>(elementOfA);
+        else multiplyIn.template operator()<inTurn>(elementOfA);
+    };
+    if (a.isSingle()) {
+        Lanes<T, lanes> elements[rows][inner];
+        for (int i = 0; i < rows; ++i)
+            for (int l = 0; l < inner; ++l) elements[i][l] = filled(load(a.member(0).at(i, l)));
+        multiplyAll([&](std::ptrdiff_t, int i, int l) { return elements[i][l]; });
+    } else {
+        multiplyAll([&](std::ptrdiff_t k, int i, int l) { return load(a.member(k).at(i, l)); });
     }
-}
-
-// Reads the rows of a 4x4 matrix; or its columns, where it is used transposed. Returns whether it is.
-inline bool load4x4(Lanes<float, 4>* lines, const Matrix<const float>& m) {
-    const bool transposed = m.elemStride != sizeof(float);
-    for (int i = 0; i < 4; ++i) lines[i] = loadWhole<Lanes<float, 4>>(transposed ? m.at(0, i) : m.at(i, 0));
-    return transposed;
-}
-template <bool transposedA> void multiplyLines(const Lanes<float, 4>* a, const Lanes<float, 4>* rowsOfB, const Matrix<float>& d) {
-    forEachConstant<4>([&](auto i) {
-        const auto term = [&](auto l) { return (transposedA ? pick<i, i, i, i>(a[l]) : pick<l, l, l, l>(a[i])) * rowsOfB[l]; };
-        storeWhole(d.at(i, 0), term(Constant<0>{}) + term(Constant<1>{}) + term(Constant<2>{}) + term(Constant<3>{}));
-    });
-}
-// Both factors are read before anything is written.
-inline void multiply4x4(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
-    Lanes<float, 4> linesOfA[4], rowsOfB[4];
-    if (load4x4(rowsOfB, b)) transpose(rowsOfB);
-    if (load4x4(linesOfA, a)) multiplyLines<true>(linesOfA, rowsOfB, d);
-    else multiplyLines<false>(linesOfA, rowsOfB, d);
-}
-// Elements are spread faster from a register than from memory: this takes 0.7 of the time of the general kernel.
-template <template <class> class Array>
-void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
-    const std::ptrdiff_t count = extent.count;
-    const auto a = as, b = bs;
-    const auto d = asArray(ds);
-    for (std::ptrdiff_t k = 0; k < count; ++k) multiply4x4(a.member(k), b.member(k), d.member(k));
 }
 
 // ---- The tables ----
@@ -135,20 +128,7 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent&);
 
-// Of squares: by layout, and by order from 2 on.
-template <class T, template <class> class Array>
-constexpr auto squareKernels = tableOf<3>([](auto l) {
-    return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
-        constexpr FactorLayout layout{l()};
-        constexpr int order = i() + 2;
-        constexpr bool fillsRegisters = sizeof(T) == 4 && layout != FactorLayout::apart;
-        if constexpr (fillsRegisters && order == 2) return multiplyOrder2<Array>;
-        else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<Array>;
-        else return multiplyMembers<T, Array, layout, order, order, true>;
-    });
-});
-
-// Of other shapes: by layout, and by inner length and number of columns from 1 on.
+// By layout, and by numbers of terms and columns from 1 on.
 template <class T, template <class> class Array>
 constexpr auto kernels = tableOf<2>([](auto l) {
     return tableOf<mostTerms>([=](auto i) {
@@ -159,38 +139,55 @@ constexpr auto kernels = tableOf<2>([](auto l) {
     });
 });
 
-// Whether it is in the table of squares: those whose sums start with the first product, and all of order 2.
-inline bool isSmallSquare(const ProductShape& shape) {
-    return shape.additions.fromFirst || (shape.rows == 2 && shape.inner == 2 && shape.columns == 2);
-}
-template <class T, template <class> class Array>
-void multiplySmallSquares(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
-                          const Array<T>& d) {
-    squareKernels<T, Array>[int(layoutOf(shape.adjacent, b))][shape.inner - 2](a, b, d, {count, shape.rows, shape.columns, 0});
+// Of few rows: by layout, by number of rows from 1 on, and by numbers of terms and columns from 2 on.
+template <class T>
+constexpr auto fewRowsKernels = tableOf<2>([](auto l) {
+    return tableOf<3>([=](auto h) {
+        return tableOf<3>([=](auto i) {
+            return tableOf<3>([=](auto j) -> ProductKernel<T, StandardView>* {
+                return multiplyFewRows<T, FactorLayout{l()}, h() + 1, i() + 2, j() + 2>;
+            });
+        });
+    });
+});
+constexpr bool isInTableOfFewRows(int inner, const Extent& extent) {
+    return extent.rows <= 3 && inner >= 2 && inner <= 4 && extent.columns >= 2 && extent.columns <= 4;
 }
 
-// Other shapes with adjacent elements.
-template <class T, template <class> class Array>
-void multiplySmall(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const std::ptrdiff_t rows = shape.rows, columns = shape.columns;
-    const std::ptrdiff_t stepped = shape.additions.steppedRows<T>(shape.rows, shape.inner);
-    const auto& kernelFor = kernels<T, Array>[int(layoutOf(true, b))][shape.inner - 1];  // for so many columns, less one
+// ---- The choice of a kernel, for sums of `inner` terms ----
 
-    constexpr std::ptrdiff_t most = 2 * fullLanes<T>;
-    if (columns > mostColumns<T>) {
-        for (std::ptrdiff_t j = 0; j < columns; j += most) {
-            const std::ptrdiff_t width = std::min(most, columns - j);
-            kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {count, rows, width, stepped});
-        }
-        return;
+// Blocks of columns, one after the other.
+template <class T, template <class> class Array>
+void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
+    const auto& kernelFor = kernels<T, Array>[int(layoutOf<T>(true, b))][inner - 1];  // for so many columns, less one
+    const std::ptrdiff_t columns = extent.columns, most = columns <= mostColumns<T> ? columns : 2 * fullLanes<T>;
+    for (std::ptrdiff_t j = 0; j < columns; j += most) {
+        const std::ptrdiff_t width = std::min(most, columns - j);
+        kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
     }
+}
+
+template <class T, template <class> class Array>
+void multiplyRows(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     if constexpr (isStandard<Array<T>>) {
-        const bool gapless = a.objStride == rows * a.rowStride && d.objStride == rows * d.rowStride;
-        const bool sumsAlike = stepped == 0 || stepped == rows;
-        if (b.isSingle() && gapless && sumsAlike)  // all rows are those of one tall matrix: b is read once
-            return kernelFor[columns - 1](a, b, d, {1, count * rows, columns, count * stepped});
+        const auto [count, rows, columns, stepped] = extent;
+        if (rows == 1 && b.isSingle())  // the members are the rows of one matrix
+            return multiplyInBlocks<T, StandardView>(inner, {1, count, columns, count * stepped}, {a.base, 0, a.objStride, a.elemStride}, b,
+                                                     {d.base, 0, d.objStride, d.elemStride});
+        if (!b.isSingle() && isInTableOfFewRows(inner, extent))
+            return fewRowsKernels<T>[int(layoutOf<T>(true, b))][rows - 1][inner - 2][columns - 2](a, b, d, extent);
     }
-    kernelFor[columns - 1](a, b, d, {count, rows, columns, stepped});
+    multiplyInBlocks<T, Array>(inner, extent, a, b, d);
+}
+
+// The sums of the first `stepped` rows go in steps of a register, the others in turn.
+template <class T, template <class> class Array>
+void multiplySmall(const ProductShape& shape, int stepped, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
+                   const Array<T>& d) {
+    const bool sumsAlike = stepped == 0 || stepped == shape.rows;
+    if (shape.columns == 1 && sumsAlike && d.rowStride == sizeof(T))  // a row of the transposed product fills registers
+        return multiplyRows<T, Array>(shape.inner, {count, 1, shape.rows, stepped > 0}, b.transposed(), a.transposed(), d.transposed());
+    multiplyRows<T, Array>(shape.inner, {count, shape.rows, shape.columns, stepped}, a, b, d);
 }
 
 }  // namespace vmkm::product
