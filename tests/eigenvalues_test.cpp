@@ -248,6 +248,8 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
                             const Mode mode(rounding | (flush ? flushToZero : 0));
                             ASSERT_EQ(problem.find(both), vmkmOk);
                         }
+                        for (const std::vector<T>& numbers : problem.results(0))
+                            for (T number : numbers) EXPECT_NE(bits(number), bits(-T{0}));
                         const double error =
                             std::max({problem.errorOfValues(0), problem.errorOf(problem.right, 0), problem.errorOf(problem.left, 0)});
                         EXPECT_LT(error, rounding == _MM_ROUND_NEAREST ? 5 : 20)

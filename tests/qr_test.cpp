@@ -59,8 +59,10 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 ASSERT_EQ(call(decompMa, a, scratch.data(), qr, width, height, count), vmkmOk);
                 EXPECT_TRUE(a.untouched() && qr.gapsUntouched());
                 EXPECT_EQ(scratch[height], 99);
-                const int m = size.reflections();
-                for (int k = 0; k < count; ++k)
+                for (int k = 0; k < count; ++k) {
+                    if (size.reflections() > 0) {
+                        EXPECT_LT(qr(k, 0, 0) * a(k, 0, 0), 0) << "the sign that cancels digits: member " << k;
+                    }
                     for (int j = 0; j < width; ++j) {
                         std::vector<double> column(height);
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
@@ -68,7 +70,7 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         for (int i = 0; i < height; ++i)
                             ASSERT_NEAR(column[i], a(k, i, j), (256 + 4 * height) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
-                EXPECT_LT(qr(0, 0, 0) * a(0, 0, 0), m ? 0 : 99);
+                }
 
                 // A single matrix gets the same bits, in place too.
                 copyMember(one, a, 1);

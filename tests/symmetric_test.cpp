@@ -205,6 +205,10 @@ TEST(EigenSym, JudgesSingularMatricesInEveryUnit) {
                 const vmkmStatusCode expected = singular ? vmkmErrSingularMatrix : vmkmOk;
                 EXPECT_EQ(call(valuesMa, src, scratch, values, 3, 3), expected) << unit;
                 EXPECT_EQ(call(vectorsMa, src, scratch, vectors, values, 3, 3), expected) << unit;
+
+                const T least = (singular ? 2.9 : 3.1) * epsilon<T>;  // the limit is order * epsilon
+                fill(src, [&](int, int i, int j) { return i == j ? unit * (i ? 1 : least) : 0; });
+                EXPECT_EQ(call(valuesMa, src, scratch, values, 3, 3), expected) << unit;
             }
     });
 }
