@@ -32,7 +32,10 @@ struct Size {
 struct Operand {
     char kind = 0;
     bool each = false;  // another one for each member of the result
-    constexpr Size stored(Size used) const { return kind == 't' ? Size{used.columns, used.rows} : kind == 'c' ? Size{1, 1} : used; }
+    constexpr Size stored(Size used) const {
+        if (kind == 'c') return {1, 1};
+        return kind == 't' ? Size{used.columns, used.rows} : used;
+    }
 };
 template <std::size_t size> struct Operands {
     std::array<Operand, 3> list{};
@@ -265,8 +268,8 @@ constexpr Shape fewMatrices[] = {{3, 3}, {4, 4}, {6, 6}, {3, 4}};
 
 struct Product {
     static constexpr Size size(Shape s, int i) {
-        const int columns2 = s.columns2 ? s.columns2 : 1;
-        return i == 0 ? Size{s.rows, s.columns} : i == 1 ? Size{s.columns, columns2} : Size{s.rows, columns2};
+        if (i == 0) return {s.rows, s.columns};
+        return {i == 1 ? s.columns : s.rows, s.columns2 ? s.columns2 : 1};
     }
     static auto arguments(const auto& dst, const auto&... sources) {
         return std::tuple_cat(std::tuple_cat(sources.place(), sources.sizes())..., dst.place());

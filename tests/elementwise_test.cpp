@@ -131,7 +131,8 @@ struct Function {
     Call operator()(Size size, Gaps gaps = {}, Gaps dstGaps = {}) const {
         if (!matrices()) size.height = 1;
         if (!arrays()) size.count = 1;
-        Call made{*this, size, {}, operand(matrices() ? (arrays() ? ma : m) : arrays() ? va : v)(size, dstGaps, 0)};
+        const Code one = matrices() ? m : v, each = matrices() ? ma : va;
+        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps, 0)};
         for (Code code : codes) made.sources.push_back(operand(code)(size, gaps, static_cast<int>(made.sources.size())));
         return made;
     }

@@ -88,7 +88,10 @@ template <class A, class X> double residual(const A& a, int k, const X& x, int l
 
 // Each row and column has a large element, which wanders from member to member.
 template <class Objects> void makeRegular(Objects& a) {
-    fill(a, [&](int k, int i, int j) { return a(k, i, j) + (((k % 2 ? i : a.rows - 1 - i) + k) % a.rows == j ? 9 : 0); });
+    fill(a, [&](int k, int i, int j) {
+        const int place = k % 2 ? i : a.rows - 1 - i;
+        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
+    });
 }
 
 TEST(Inverse, OfAllOrders) {
@@ -170,7 +173,8 @@ TEST(Determinant, AddsInItsOrder) {
         for (int n = 3; n <= 6; ++n)
             for (const Gaps& gaps : layouts) {
                 const bool apart = gaps.elem && as != As::perElement;
-                const char* const three = n > 4 ? "last first" : apart ? "apart three" : "up";
+                const char* const upToFour = apart ? "apart three" : "up";
+                const char* const three = n > 4 ? "last first" : upToFour;
                 std::vector<Step> steps = {{firstOf(3), 2, three}, {firstOf(4), 3, "last first"}, {firstOf(5), 4, "last first"}};
                 steps.resize(n - 3);
                 steps.push_back({firstOf(n), n - 1, std::array{"down", "up", "03124", "041235"}[n - 3]});
@@ -387,8 +391,11 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
                     for (int j = 0; j < n; ++j) src.set(k, i, j, static_cast<T>(element(i, j, 1)));
             }
             ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, count), vmkmOk) << n;
-            for (int e = 0; e < count * n * n; ++e)
-                EXPECT_NEAR(dst(e / n / n, e / n % n, e % n) / condition, inverse[e] / condition, 4 * condition * epsilon<T>) << n;
+            auto expected = inverse.begin();
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j)
+                        EXPECT_NEAR(dst(k, i, j) / condition, *expected++ / condition, 4 * condition * epsilon<T>) << n;
         }
     });
 }
@@ -404,8 +411,7 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
             for (int k = 0; k < src.count; k += 4)
                 for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
             ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
-            for (int k = 0; k < src.count; ++k)
-                for (int e = 0; k % 4 && e < n * n; ++e) ASSERT_EQ(others(k, e / n, e % n), dst(k, e / n, e % n)) << n << ' ' << k;
+            expectElements(others, [&](int k, int i, int j) { return k % 4 ? dst(k, i, j) : others(k, i, j); });
         }
     });
 }

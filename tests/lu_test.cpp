@@ -271,8 +271,8 @@ TEST(LUBackSubst, KeepsTheDigitsOfSmallNumbers) {
         const int n = 3, count = 5, least = std::numeric_limits<T>::min_exponent;
         Objects<T, as, Kind::matrix> factors(n, n, 1);
         Objects<T, as, Kind::vectors> b(1, n, count), x(1, n, count);
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) factors.set(0, i, j, i != j ? 0 : i < 2 ? 1 : std::ldexp(T(1), least - 5));
+        fill(factors, [](int, int i, int j) { return i == j; });
+        factors.set(0, 2, 2, std::ldexp(T(1), least - 5));
         for (int k = 0; k < count; ++k) b.set(k, 0, 2, std::ldexp(T(1.345), least - 8));
         EXPECT_EQ(call(solveMva, factors, Order{0, 1, 2}.data(), b, x, n, count), vmkmOk);
         for (int k = 0; k < count; ++k) EXPECT_EQ(x(k, 0, 2), b(k, 0, 2) / factors(0, 2, 2));

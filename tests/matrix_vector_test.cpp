@@ -14,7 +14,8 @@ template <class T> T inTurn(const std::vector<T>& p, T total, std::size_t next =
 }
 template <class T> T inPairs(const std::vector<T>& p) {
     const T four = (p[0] + p[1]) + (p.size() > 3 ? p[2] + p[3] : p[2]);
-    return p.size() == 5 ? four + p[4] : p.size() == 6 ? four + (p[4] + p[5]) : four;
+    if (p.size() < 5) return four;
+    return four + (p.size() == 5 ? p[4] : p[4] + p[5]);
 }
 template <class T> T inHalves(const std::vector<T>& p, int i) {
     switch (p.size()) {

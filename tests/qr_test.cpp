@@ -113,7 +113,8 @@ std::string dotOrder(Operands operands, bool strided, int n, int reflection) {
     const std::string nextRowFirst[] = {"", "10", "102", "1023", "10234", "102345"};
     const std::string lastRowFirst[] = {"", "10", "201", "3012", "40123", "501234"};
     if (n == 3) return nextRowFirst[below];
-    if (strided && reflection == 0 && operands == Operands::mva) return n == 4 ? "1230" : n == 5 ? "34012" : "354012";
+    const char* const ofFirst[] = {"1230", "34012", "354012"};
+    if (strided && reflection == 0 && operands == Operands::mva) return ofFirst[n - 4];
     if (strided && reflection == 0 && n == 6) return "534012";
     return operands == Operands::mva ? nextRowFirst[below] : lastRowFirst[below];
 }
@@ -144,6 +145,17 @@ std::vector<T> solution(Operands operands, bool strided, const Factor& qr, int m
     return x;
 }
 
+// That R x is what the transpose of Q makes of b, in the rows that R has.
+template <class Factor, class B, class X> void expectSolution(const Factor& qr, int m, const B& b, const X& x, int k) {
+    std::vector<double> rest(qr.rows);
+    for (int i = 0; i < qr.rows; ++i) rest[i] = b(k, 0, i);
+    reflect(qr, m, rest, true);
+    for (int i = 0; i < qr.columns; ++i) {
+        for (int j = i; j < qr.columns; ++j) rest[i] -= double(qr(m, i, j)) * x(k, 0, j);
+        ASSERT_NEAR(rest[i], 0, (32 + qr.rows) * epsilon<typename X::Element>) << "equation " << i << " of member " << k;
+    }
+}
+
 TEST(QRSolution, SolvesOrMinimises) {
     everywhere([]<class T, As as>() {
         for (const Size& size : sizes)
@@ -166,14 +178,7 @@ TEST(QRSolution, SolvesOrMinimises) {
                     EXPECT_TRUE(solved.gapsUntouched() && given.untouched());
                     for (int k = 0; k < solved.count; ++k) {
                         const int m = factors.count > 1 ? k : 0;
-                        // R x is what the transpose of Q makes of b, in the rows that R has.
-                        std::vector<double> rest(height);
-                        for (int i = 0; i < height; ++i) rest[i] = given(k, 0, i);
-                        reflect(factors, m, rest, true);
-                        for (int i = 0; i < height; ++i) {
-                            for (int j = i; j < width; ++j) rest[i] -= double(factors(m, i, j)) * solved(k, 0, j);
-                            ASSERT_NEAR(i < width ? rest[i] : 0, 0, (32 + height) * epsilon<T>) << int(operands) << k << i;
-                        }
+                        expectSolution(factors, m, given, solved, k);
                         if (!size.small()) continue;
                         const auto exact = solution<T>(operands, gaps.elem && as != As::perElement, factors, m, given, k);
                         for (int j = 0; j < width; ++j) ASSERT_EQ(solved(k, 0, j), exact[j]) << int(operands) << k << j;

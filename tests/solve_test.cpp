@@ -207,7 +207,22 @@ TEST(Solve, FailuresAreTheSameOnAnyNumberOfThreads) {
         }
 }
 
-// Solutions of systems whose matrix and right-hand side have units of their own; with one matrix for all, and with one for each.
+// Solves systems in place, by the factors of one matrix or by those of one for each.
+template <class T, As as, Kind kind>
+vmkmStatusCode solveSystems(Solving family, Objects<T, as, kind>& factors, const int32_t* order, Objects<T, as, Kind::vectors>& b) {
+    const int n = factors.rows;
+    const auto run = [&](const auto& byOne, const auto& byEach, auto&&... arguments) {
+        if constexpr (kind == Kind::matrix) return call(byOne, factors, arguments...);
+        else return call(byEach, factors, arguments...);
+    };
+    if (family == Solving::lu) return run(VMKM_ARRAYS(vmkmLUBackSubst_mva), VMKM_ARRAYS(vmkmLUBackSubst_mava), order, b, b, n, b.count);
+    if (family == Solving::cholesky)
+        return run(VMKM_ARRAYS(vmkmCholeskyBackSubst_mva), VMKM_ARRAYS(vmkmCholeskyBackSubst_mava), b, b, n, b.count);
+    std::vector<T> scratch(n);
+    return run(VMKM_ARRAYS(vmkmQRBackSubst_mva), VMKM_ARRAYS(vmkmQRBackSubst_mava), scratch.data(), b, b, n, n, b.count);
+}
+
+// Solutions of systems whose matrix and right-hand side have units of their own.
 TEST(Solve, SolutionsAreInTheRightUnit) {
     everywhere([]<class T, As as>() {
         constexpr int count = 9, e = single<T> ? 110 : 1000;
@@ -216,33 +231,28 @@ TEST(Solve, SolutionsAreInTheRightUnit) {
                 Objects<T, as, Kind::matrices> a(n, n, count), factors(n, n, count);
                 Objects<T, as, Kind::matrix> one(n, n, 1);
                 Objects<T, as, Kind::vectors> b(1, n, count);
-                std::vector<T> scratch(n), usual;
+                std::vector<T> usual;
                 for (const auto& [ofMatrix, ofVector] : {std::pair{0, 0}, {-e, -e}, {e, e}, {e, e - 20}, {-20, e - 20}}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "family " << int(family) << ", order " << n << ", units " << ofMatrix << ' ' << ofVector);
                     makeRegular(a, ofMatrix);
                     std::vector<int32_t> order(n * count);
                     if (family == Solving::lu) call(VMKM_ARRAYS(vmkmLUDecomp_ma), a, order.data(), factors, n, count);
                     else ASSERT_EQ(solve(family, a, factors), vmkmOk);
                     copyMember(one, factors, 0);
-                    for (bool shared : {true, false}) {
-                        for (int k = 0; k < count; ++k)
-                            for (int i = 0; i < n; ++i) b.set(k, 0, i, std::ldexp(T(1 + (i * 3 + k) % 5), ofVector));
-                        const auto run = [&](const auto& each, const auto& all, auto... more) {
-                            if (shared) call(all, one, more..., b, b, n, count);
-                            else call(each, factors, more..., b, b, n, count);
-                        };
-                        if (family == Solving::lu) run(VMKM_ARRAYS(vmkmLUBackSubst_mava), VMKM_ARRAYS(vmkmLUBackSubst_mva), order.data());
-                        if (family == Solving::cholesky)
-                            run(VMKM_ARRAYS(vmkmCholeskyBackSubst_mava), VMKM_ARRAYS(vmkmCholeskyBackSubst_mva));
-                        if (family == Solving::qr && shared) call(VMKM_ARRAYS(vmkmQRBackSubst_mva), one, scratch.data(), b, b, n, n, count);
-                        if (family == Solving::qr && !shared)
-                            call(VMKM_ARRAYS(vmkmQRBackSubst_mava), factors, scratch.data(), b, b, n, n, count);
-                        for (int i = 0; i < n; ++i) {  // of member 0, both ways
-                            if (!ofMatrix && !ofVector && shared) usual.push_back(b(0, 0, i));
+                    const auto firstSolution = [&, ofVector = ofVector](auto& by) {
+                        fill(b, [&](int k, int, int i) { return std::ldexp(T(1 + (i * 3 + k) % 5), ofVector); });
+                        EXPECT_EQ(solveSystems(family, by, order.data(), b), vmkmOk);
+                        std::vector<T> x;
+                        for (int i = 0; i < n; ++i) x.push_back(b(0, 0, i));
+                        return x;
+                    };
+                    if (usual.empty()) usual = firstSolution(one);
+                    for (const std::vector<T>& x : {firstSolution(one), firstSolution(factors)})
+                        for (int i = 0; i < n; ++i) {
                             const T expected = std::ldexp(usual[i], ofVector - ofMatrix);
-                            EXPECT_NEAR(b(0, 0, i), expected, std::abs(expected) * 1000 * epsilon<T>)
-                                << int(family) << n << shared << ' ' << ofMatrix << ' ' << ofVector;
+                            EXPECT_NEAR(x[i], expected, std::abs(expected) * 1000 * epsilon<T>);
                         }
-                    }
                 }
             }
     });

@@ -125,7 +125,7 @@ TEST(EigenSym, SolvesMatricesOfAnyScaleInAnyMode) {
                 const int n = static_cast<int>(c.values.size());
                 Objects<T, as, Kind::matrices> src(n, n, 1), vectors(n, n, 1);
                 Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
-                for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e] * c.scale);
+                fill(src, [&](int, int i, int j) { return c.matrix[i * n + j] * c.scale; });
                 copyMember(one, src, 0);
                 T scratch[16], values[4], ofOne[4];
                 {
@@ -173,13 +173,10 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
                 const int n = static_cast<int>(c.values.size());
                 T scratch[9], values[3], alone[3];
                 const auto check = [&](auto src, auto vectors, const auto& withVectors, const auto& withoutVectors, auto... count) {
-                    for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e]);
+                    fill(src, [&](int, int i, int j) { return c.matrix[i * n + j]; });
                     EXPECT_EQ(call(withVectors, src, scratch, vectors, values, n, count...), c.status);
                     EXPECT_EQ(call(withoutVectors, src, scratch, alone, n, count...), c.status);
-                    for (int e = 0; e < n * n; ++e) {
-                        EXPECT_EQ(vectors(0, e / n, e % n), T(c.vectors[e])) << e;
-                        EXPECT_EQ(std::signbit(vectors(0, e / n, e % n)), c.vectors[e] < 0) << e;
-                    }
+                    expectElements(vectors, [&](int, int i, int j) { return T(c.vectors[i * n + j]); });
                 };
                 using Single = Objects<T, as, Kind::matrix>;
                 using Array = Objects<T, as, Kind::matrices>;
@@ -199,8 +196,10 @@ TEST(EigenSym, JudgesSingularMatricesInEveryUnit) {
         for (const double unit : {1e-30, 1.0, 1e6, 1e30})
             for (const bool singular : {false, true}) {
                 Objects<T, as, Kind::matrices> src(3, 3, 3), vectors(3, 3, 3);
-                for (int k = 0; k < 3; ++k)
-                    for (int e = 0; e < 9; ++e) src.set(k, e / 3, e % 3, unit * (e % 4 ? -1 : singular && k == 1 ? 2 : 2.0001));
+                fill(src, [&](int k, int i, int j) {
+                    const double diagonal = singular && k == 1 ? 2 : 2.0001;
+                    return unit * (i == j ? diagonal : -1);
+                });
                 T scratch[9], values[9];
                 const vmkmStatusCode expected = singular ? vmkmErrSingularMatrix : vmkmOk;
                 EXPECT_EQ(call(valuesMa, src, scratch, values, 3, 3), expected) << unit;
@@ -272,10 +271,7 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
                     copyMember(one, src, k);
                     call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
                     ASSERT_TRUE(sameBits(&values[k * n], ofOne.data(), n)) << k;
-                    for (int e = 0; e < n * n; ++e) {
-                        const T in = vectors(k, e / n, e % n), by = oneVectors(0, e / n, e % n);
-                        ASSERT_TRUE(sameBits(&in, &by, 1)) << k;
-                    }
+                    expectElements(oneVectors, [&](int, int i, int j) { return vectors(k, i, j); });
                 }
             }
         }
