@@ -200,18 +200,26 @@ struct UnprojectOne : Calls<Vector3, Vector3> {
     }
 };
 
-const bool registered =
-    against<Transform>("Eigen", "AffineTransform_m4v3a_32f", 1000) && against<Transform4>("Eigen", "AffineTransform_m4v4a_32f", 1000) &&
-    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f", 1000) &&
-    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f/few", 3) &&
-    against<TransformCoord2>("Eigen", "AffineTransformCoord_m4v2a_32f", 1000) &&
-    against<TransformNormal>("Eigen", "AffineTransformNormal_m4v3a_32f", 1000) && against<Project>("Eigen", "Project_m4v3a_32f", 1000) &&
-    against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000) && against<UnprojectOne>("Eigen, 64f", "Unproject_m4v3_32f", 1000) &&
-    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) &&
-    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000) &&
-    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") && against<Add>("Eigen", "Add_v3_32f", 1000) &&
-    against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) && against<Normalize>("Eigen", "Normalize_v3_32f", 1000) &&
-    against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) && against<Det>("Eigen", "Det_m4_32f", 1000) &&
-    against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000) && against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000);
+const bool registered[] = {
+    against<Transform>("Eigen", "AffineTransform_m4v3a_32f", 1000),
+    against<Transform4>("Eigen", "AffineTransform_m4v4a_32f", 1000),
+    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f", 1000),
+    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f/few", 3),
+    against<TransformCoord2>("Eigen", "AffineTransformCoord_m4v2a_32f", 1000),
+    against<TransformNormal>("Eigen", "AffineTransformNormal_m4v3a_32f", 1000),
+    against<Project>("Eigen", "Project_m4v3a_32f", 1000),
+    against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000),
+    against<UnprojectOne>("Eigen, 64f", "Unproject_m4v3_32f", 1000),
+    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000),
+    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000),
+    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f"),
+    against<Add>("Eigen", "Add_v3_32f", 1000),
+    against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000),
+    against<Normalize>("Eigen", "Normalize_v3_32f", 1000),
+    against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000),
+    against<Det>("Eigen", "Det_m4_32f", 1000),
+    against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000),
+    against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000),
+};
 
 }  // namespace
