@@ -1,3 +1,12 @@
+// Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
+// is a crash, and with known bytes in every gap. At first, the elements are random.
+//
+//     everywhere([]<class T, As as>() {
+//         Objects<T, as, Kind::matrices> src(3, 4, 5), dst(4, 3, 5);  // rows, columns, members
+//         ASSERT_EQ(call(VMKM_ARRAYS(vmkmTranspose_ma), src, 4, 3, dst, 5), vmkmOk);
+//         expectElements(dst, [&](int k, int i, int j) { return src(k, j, i); });
+//         EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
+//     });
 #pragma once
 #include <gtest/gtest.h>
 
@@ -16,9 +25,6 @@
 #include "core.h"
 #include "memory.h"
 #include "vmkm.h"
-
-// Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
-// is a crash, and with known bytes in every gap.
 
 template <class T> constexpr bool single = sizeof(T) == 4;
 template <class T> constexpr T epsilon = std::numeric_limits<T>::epsilon();
@@ -62,9 +68,7 @@ public:
             for (int p = 0; p < rows * columns; ++p) addBlock(offset + (count - 1) * objStride + E);
         }
         std::minstd_rand random(rows * 64 + columns * 8 + count);
-        for (int k = 0; k < count; ++k)
-            for (int i = 0; i < rows; ++i)
-                for (int j = 0; j < columns; ++j) set(k, i, j, static_cast<T>(std::uniform_real_distribution<>(-2, 2)(random)));
+        fill(*this, [&](int, int, int) { return static_cast<T>(std::uniform_real_distribution<>(-2, 2)(random)); });
         remember();
     }
 
@@ -94,27 +98,18 @@ public:
         }
     }
 
-    void remember() {
-        before.clear();
-        for (const Memory& block : blocks) before.emplace_back(block.data, block.data + block.size);
-    }
+    void remember() { before = bytes(); }
     // That since `remember` no byte has changed, or none but the elements.
-    bool untouched() const {
-        for (std::size_t b = 0; b < blocks.size(); ++b)
-            if (std::memcmp(before[b].data(), blocks[b].data, blocks[b].size)) return false;
-        return true;
-    }
-    bool gapsUntouched() {
-        const std::vector<std::vector<unsigned char>> now = bytes();
+    bool untouched() const { return bytes() == before; }
+    bool gapsUntouched() const {
+        std::vector<std::vector<unsigned char>> now = bytes();
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < rows; ++i)
                 for (int j = 0; j < columns; ++j) {
                     const auto [block, byte] = place(k, i, j);
-                    std::memcpy(blocks[block].data + byte, before[block].data() + byte, E);
+                    std::copy_n(&before[block][byte], E, &now[block][byte]);
                 }
-        const bool same = untouched();
-        for (std::size_t b = 0; b < blocks.size(); ++b) std::memcpy(blocks[b].data, now[b].data(), blocks[b].size);
-        return same;
+        return now == before;
     }
 
     int rows, columns, count;
@@ -164,9 +159,11 @@ template <class One, class Many> void copyMember(One& one, const Many& many, int
 template <class Operand, class Expected> void expectElements(const Operand& operand, const Expected& expected) {
     for (int k = 0; k < operand.count; ++k)
         for (int i = 0; i < operand.rows; ++i)
-            for (int j = 0; j < operand.columns; ++j)
-                ASSERT_EQ(bits(operand(k, i, j)), bits(expected(k, i, j)))
-                    << operand(k, i, j) << " in place of " << expected(k, i, j) << ": member " << k << ", row " << i << ", column " << j;
+            for (int j = 0; j < operand.columns; ++j) {
+                const typename Operand::Element element = operand(k, i, j), right = expected(k, i, j);
+                ASSERT_EQ(bits(element), bits(right))
+                    << element << " in place of " << right << ": member " << k << ", row " << i << ", column " << j;
+            }
 }
 
 // Memory to work in, of exactly the stated size, off any alignment and full of NaNs.
