@@ -28,7 +28,10 @@ template <class T, int N> struct CholeskyDecomposition {
 template <class T, int N> struct CholeskySolutionMava : CholeskyDecomposition<T, N> {
     using Base = CholeskyDecomposition<T, N>;
     Array<T, N> src2, dst;
-    explicit CholeskySolutionMava(int count) : Base(count), src2(random<T, N>(count)), dst(count) { Base::ours(), Base::peer(); }
+    explicit CholeskySolutionMava(int count) : Base(count), src2(random<T, N>(count)), dst(count) {
+        Base::ours();
+        Base::peer();
+    }
 
     vmkmStatusCode ours() {
         return call<T>(vmkmCholeskyBackSubst_mava_32f, vmkmCholeskyBackSubst_mava_64f, array(this->factors), array(src2), array(dst), N,
@@ -51,9 +54,10 @@ template <class T, int N> struct CholeskySolutionMva : CholeskySolutionMava<T, N
     }
 };
 
-const bool registered =
-    againstEigen<CholeskyDecomposition>("CholeskyDecomp_ma") && againstEigenFurther<CholeskyDecomposition>("CholeskyDecomp_ma") &&
-    againstEigen<CholeskySolutionMava>("CholeskyBackSubst_mava") && againstEigenFurther<CholeskySolutionMava>("CholeskyBackSubst_mava") &&
-    againstEigen<CholeskySolutionMva>("CholeskyBackSubst_mva");
+const bool registered[] = {
+    againstEigen<CholeskyDecomposition>("CholeskyDecomp_ma"),     againstEigenFurther<CholeskyDecomposition>("CholeskyDecomp_ma"),
+    againstEigen<CholeskySolutionMava>("CholeskyBackSubst_mava"), againstEigenFurther<CholeskySolutionMava>("CholeskyBackSubst_mava"),
+    againstEigen<CholeskySolutionMva>("CholeskyBackSubst_mva"),
+};
 
 }  // namespace

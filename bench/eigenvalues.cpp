@@ -38,7 +38,8 @@ template <class T, int N> struct VectorsLeft : EigenValues<T, N> {
     void peer() {
         for (size_t k = 0; k < Base::src.size(); ++k) {
             const typename Base::Solver solver(Base::src[k]);
-            Base::keep(k, solver), complexVectors[k] = solver.eigenvectors();
+            Base::keep(k, solver);
+            complexVectors[k] = solver.eigenvectors();
         }
     }
     template <class Single, class Double> vmkmStatusCode solve(Single* on32f, Double* on64f) {
@@ -71,7 +72,11 @@ template <class T, int N> struct VectorsOfBoth : EigenValues<T, N> {
     }
 };
 
-const bool registered = againstEigen<EigenValues>("EigenValues_ma") && againstEigen<VectorsOfBoth>("EigenValuesVectors_ma") &&
-                        againstEigen<VectorsLeft>("EigenValuesVectorsLeft_ma") && againstEigen<VectorsRight>("EigenValuesVectorsRight_ma");
+const bool registered[] = {
+    againstEigen<EigenValues>("EigenValues_ma"),
+    againstEigen<VectorsOfBoth>("EigenValuesVectors_ma"),
+    againstEigen<VectorsLeft>("EigenValuesVectorsLeft_ma"),
+    againstEigen<VectorsRight>("EigenValuesVectorsRight_ma"),
+};
 
 }  // namespace

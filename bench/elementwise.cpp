@@ -54,22 +54,26 @@ template <class T> struct Large {
 };
 template <class T> Large<T> large(int count) { return {comparison<Sum, T, Shape{4, 4}>(FUNCTION(Add, mama), count)}; }
 
-const bool registered =
+const bool registered[] = {
     againstEigen<Sum, matrices>(1000, FUNCTION(Add, mama), FUNCTION(Add, mam), FUNCTION(Add, mat), FUNCTION(Add, tam), FUNCTION(Add, tama),
-                                FUNCTION(Add, tata)) &&
-    againstEigen<Multiple, matrices>(1000, FUNCTION(Mul, mac), FUNCTION(Mul, tac)) &&
-    againstEigen<Sum, vectors>(1000, FUNCTION(Add, vava), FUNCTION(Add, vav)) &&
-    againstEigen<SumWithConstant, vectors>(1000, FUNCTION(Add, vac)) &&
-    againstEigen<Multiple, vectors>(1000, FUNCTION(Mul, vca), FUNCTION(Mul, vaca)) &&
-    againstEigen<Combination, vectors>(1000, FUNCTION(LComb, vava), FUNCTION(LComb, vav)) &&
-    againstEigen<ScaledSum, vectors>(1000, FUNCTION(Saxpy, vava)) &&
-    againstEigen<CrossProduct, three>(1000, FUNCTION(CrossProduct, vava), FUNCTION(CrossProduct, vav), FUNCTION(CrossProduct, vva)) &&
-    againstEigen<Sum, fewMatrices, byPointer>(1000, FUNCTION(Add, mama, _L), FUNCTION(Add, mam, _L), FUNCTION(Add, tama, _L)) &&
-    againstEigen<Multiple, fewMatrices, byPointer>(1000, FUNCTION(Mul, mac, _L)) &&
-    againstEigen<Sum, vectors, byPointer>(1000, FUNCTION(Add, vava, _L)) && fewAgainstEigen<Sum, fewMatrices>(FUNCTION(Add, mama)) &&
-    againstEigen<Sum, fewMatrices>(1000, FUNCTION(Add, mm)) && againstOrder3<Sum>(FUNCTION(Add, mm)) &&
-    againstOrder3<Multiple>(FUNCTION(Mul, mc)) && against("plain loop", "Add_mama_32f/large", 1000000, large<float>) &&
-    against("plain loop", "Add_mama_64f/large", 1000000, large<double>) &&
-    againstOneThread("Add_mama_32f/4", [](int count) { return large<float>(count).add; });
+                                FUNCTION(Add, tata)),
+    againstEigen<Multiple, matrices>(1000, FUNCTION(Mul, mac), FUNCTION(Mul, tac)),
+    againstEigen<Sum, vectors>(1000, FUNCTION(Add, vava), FUNCTION(Add, vav)),
+    againstEigen<SumWithConstant, vectors>(1000, FUNCTION(Add, vac)),
+    againstEigen<Multiple, vectors>(1000, FUNCTION(Mul, vca), FUNCTION(Mul, vaca)),
+    againstEigen<Combination, vectors>(1000, FUNCTION(LComb, vava), FUNCTION(LComb, vav)),
+    againstEigen<ScaledSum, vectors>(1000, FUNCTION(Saxpy, vava)),
+    againstEigen<CrossProduct, three>(1000, FUNCTION(CrossProduct, vava), FUNCTION(CrossProduct, vav), FUNCTION(CrossProduct, vva)),
+    againstEigen<Sum, fewMatrices, byPointer>(1000, FUNCTION(Add, mama, _L), FUNCTION(Add, mam, _L), FUNCTION(Add, tama, _L)),
+    againstEigen<Multiple, fewMatrices, byPointer>(1000, FUNCTION(Mul, mac, _L)),
+    againstEigen<Sum, vectors, byPointer>(1000, FUNCTION(Add, vava, _L)),
+    fewAgainstEigen<Sum, fewMatrices>(FUNCTION(Add, mama)),
+    againstEigen<Sum, fewMatrices>(1000, FUNCTION(Add, mm)),
+    againstOrder3<Sum>(FUNCTION(Add, mm)),
+    againstOrder3<Multiple>(FUNCTION(Mul, mc)),
+    against("plain loop", "Add_mama_32f/large", 1000000, large<float>),
+    against("plain loop", "Add_mama_64f/large", 1000000, large<double>),
+    againstOneThread("Add_mama_32f/4", [](int count) { return large<float>(count).add; }),
+};
 
 }  // namespace

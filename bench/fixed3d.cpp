@@ -7,6 +7,7 @@ using namespace bench;
 namespace {
 
 using Matrix4 = Object<float, 4, 4>;
+const Matrix4 identity = Matrix4::Identity();
 
 // dst[k] from vectors[k], all by the same matrix.
 template <int n, int results> struct Vectors {
@@ -18,54 +19,34 @@ template <int n, int results> struct Vectors {
     template <class Function> vmkmStatusCode run(Function* function) {
         return function(m.data(), vectors[0].data(), n * sizeof(float), dst[0].data(), results * sizeof(float), dst.size());
     }
-    template <class Result> void each(const Result& result) {
+    // Inlined, as in a program: else the peer takes a third longer for few vectors.
+    template <class Result> [[gnu::always_inline]] void each(const Result& result) {
         const Eigen::Matrix4f columns = m.transpose();
         for (size_t k = 0; k < dst.size(); ++k) dst[k] = result(columns, vectors[k]);
     }
 };
-struct Transform : Vectors<3, 4> {
-    using Vectors::Vectors;
-    vmkmStatusCode ours() { return run(vmkmAffineTransform_m4v3a_32f); }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector4f { return m * v.homogeneous(); });
-    }
+// One function for arrays against a formula of the matrix that acts on columns and of a vector.
+template <int n, int results, class Function, class Formula> struct Transform : Vectors<n, results> {
+    Function* function;
+    Formula formula;
+    Transform(int count, Function* function, const Formula& formula) : Vectors<n, results>(count), function(function), formula(formula) {}
+    vmkmStatusCode ours() { return this->run(function); }
+    void peer() { this->each(formula); }
 };
-struct Transform4 : Vectors<4, 4> {
-    using Vectors::Vectors;
-    vmkmStatusCode ours() { return run(vmkmAffineTransform_m4v4a_32f); }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector4f { return m * v; });
-    }
+template <int n, int results, class Function, class Formula>
+bool transform(const std::string& name, Function* function, const Formula& formula, int count = 1000) {
+    return against("Eigen", name, count, [=](int count) { return Transform<n, results, Function, Formula>(count, function, formula); });
+}
+const auto coord = [](const auto& m, const auto& v) -> Eigen::Vector3f { return (m * v.homogeneous()).hnormalized(); };
+const auto coordOfTwo = [](const auto& m, const auto& v) -> Eigen::Vector2f {
+    const Eigen::Vector4f sum = m.col(3) + m.col(0) * v[0] + m.col(1) * v[1];
+    return sum.head<2>() / sum[3];
 };
-struct TransformCoord : Vectors<3, 3> {
-    using Vectors::Vectors;
-    vmkmStatusCode ours() { return run(vmkmAffineTransformCoord_m4v3a_32f); }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector3f { return (m * v.homogeneous()).hnormalized(); });
-    }
-};
-struct TransformCoord2 : Vectors<2, 2> {
-    using Vectors::Vectors;
-    vmkmStatusCode ours() { return run(vmkmAffineTransformCoord_m4v2a_32f); }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector2f {
-            const Eigen::Vector4f sum = m.col(3) + m.col(0) * v[0] + m.col(1) * v[1];
-            return sum.head<2>() / sum[3];
-        });
-    }
-};
-struct TransformNormal : Vectors<3, 3> {
-    using Vectors::Vectors;
-    vmkmStatusCode ours() { return run(vmkmAffineTransformNormal_m4v3a_32f); }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector3f { return m.template topLeftCorner<3, 3>() * v; });
-    }
-};
+
 struct Project : Vectors<3, 3> {
     using Vectors::Vectors;
-    Matrix4 one = Matrix4::Identity();
     vmkmStatusCode ours() {
-        return vmkmProject_m4v3a_32f(m.data(), one.data(), one.data(), vectors[0].data(), 12, 640, 480, 0, 1, dst[0].data(), 12,
+        return vmkmProject_m4v3a_32f(m.data(), identity.data(), identity.data(), vectors[0].data(), 12, 640, 480, 0, 1, dst[0].data(), 12,
                                      dst.size());
     }
     void peer() {
@@ -83,13 +64,12 @@ Eigen::Vector3f unprojected(const Eigen::Matrix4d& back, const Eigen::Vector3f& 
 }
 struct Unproject : Vectors<3, 3> {
     using Vectors::Vectors;
-    Matrix4 one = Matrix4::Identity();
     vmkmStatusCode ours() {
-        return vmkmUnproject_m4v3a_32f(m.data(), one.data(), one.data(), vectors[0].data(), 12, 640, 480, 0, 1, dst[0].data(), 12,
+        return vmkmUnproject_m4v3a_32f(m.data(), identity.data(), identity.data(), vectors[0].data(), 12, 640, 480, 0, 1, dst[0].data(), 12,
                                        dst.size());
     }
     void peer() {
-        const auto back = inverseOf(m, one, one);
+        const auto back = inverseOf(m, identity, identity);
         each([&](const auto&, const auto& v) { return unprojected(back, v); });
     }
 };
@@ -99,9 +79,7 @@ struct Transform3DH : Vectors<3, 3> {
         const Matrix4 columns = m.transpose();
         return vmkmAffineTransform3DH_mva_32f(columns.data(), 16, 4, vectors[0].data(), 12, 4, dst[0].data(), 12, 4, dst.size());
     }
-    void peer() {
-        each([](const auto& m, const auto& v) -> Eigen::Vector3f { return (m * v.homogeneous()).hnormalized(); });
-    }
+    void peer() { each(coord); }
 };
 struct Transform3DHByRows : Transform3DH {  // with the matrix of the other functions
     using Transform3DH::Transform3DH;
@@ -110,108 +88,80 @@ struct Transform3DHByRows : Transform3DH {  // with the matrix of the other func
     }
 };
 
-// One call for each object.
-template <class Source, class Result> struct Calls {
+// One call for each object: ours(a, b, dst) against dst = formula(a, b).
+template <class Source, class Result, class Ours, class Formula> struct Calls {
     std::vector<Source> a, b;
     std::vector<Result> dst;
-    explicit Calls(int count)
-        : a(random<float, Source::RowsAtCompileTime, Source::ColsAtCompileTime>(count)), b(a.rbegin(), a.rend()), dst(count) {}
+    Ours callOurs;
+    Formula formula;
+    Calls(int count, const Ours& ours, const Formula& formula)
+        : a(random<float, Source::RowsAtCompileTime, Source::ColsAtCompileTime>(count)),
+          b(a.rbegin(), a.rend()),
+          dst(count),
+          callOurs(ours),
+          formula(formula) {}
 
-    template <class Call> vmkmStatusCode each(const Call& call) {
-        for (size_t k = 0; k < dst.size(); ++k) call(k);
+    vmkmStatusCode ours() {
+        for (size_t k = 0; k < dst.size(); ++k) callOurs(a[k].data(), b[k].data(), dst[k].data());
         return vmkmOk;
     }
+    void peer() {
+        for (size_t k = 0; k < dst.size(); ++k) dst[k] = formula(a[k], b[k]);
+    }
 };
+template <class Source, class Result, class Ours, class Formula>
+bool calls(const std::string& name, Ours ours, Formula formula, const std::string& peer = "Eigen") {
+    return against(peer, name, 1000, [=](int count) { return Calls<Source, Result, Ours, Formula>(count, ours, formula); });
+}
 using Vector3 = Object<float, 3, 1>;
-struct Add : Calls<Vector3, Vector3> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmAdd_v3_32f(a[k].data(), b[k].data(), dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k] = a[k] + b[k]; });
-    }
-};
-struct CrossProduct : Calls<Vector3, Vector3> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmCrossProduct_v3_32f(a[k].data(), b[k].data(), dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k] = a[k].cross(b[k]); });
-    }
-};
-struct Normalize : Calls<Vector3, Vector3> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmNormalize_v3_32f(a[k].data(), dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k] = a[k].normalized(); });
-    }
-};
-struct RotationAxis : Calls<Vector3, Matrix4> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmRotationAxis_v3m4_32f(a[k].data(), a[k][0], dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) {
-            const Eigen::Affine3f rotation(Eigen::AngleAxisf(a[k][0], a[k].normalized()));
-            dst[k] = rotation.matrix().transpose();
-        });
-    }
-};
-struct Det : Calls<Matrix4, Object<float, 1, 1>> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmDet_m4_32f(a[k].data(), dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k][0] = a[k].determinant(); });
-    }
+using Number = Object<float, 1, 1>;
+
+const auto rotation = [](const Vector3& axis, const auto&) -> Matrix4 {
+    return Eigen::Affine3f(Eigen::AngleAxisf(axis[0], axis.normalized())).matrix().transpose();
 };
 // In double precision: the peer's inverse in single precision is wrong where a matrix is nearly singular.
-struct Invert : Calls<Matrix4, Matrix4> {
-    using Calls::Calls;
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmInvert_m4_32f(a[k].data(), nullptr, dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k] = a[k].cast<double>().inverse().cast<float>(); });
-    }
-};
-struct InvertOfAnyOrder : Invert {
-    using Invert::Invert;
+const auto inverse = [](const Matrix4& m, const auto&) { return m.cast<double>().inverse().cast<float>(); };
+
+const auto invertOfAnyOrder = [](const float* m, const float*, float* dst) {
     float scratch[20];
-    vmkmStatusCode ours() {
-        return each([&](size_t k) { vmkmInvert_m_32f(a[k].data(), 16, 4, scratch, dst[k].data(), 16, 4, 4); });
-    }
-};
-struct UnprojectOne : Calls<Vector3, Vector3> {
-    using Calls::Calls;
-    Matrix4 m = random<float, 4, 4>(1)[0], one = Matrix4::Identity();
-    vmkmStatusCode ours() {
-        return each(
-            [&](size_t k) { vmkmUnproject_m4v3_32f(m.data(), one.data(), one.data(), a[k].data(), 640, 480, 0, 1, dst[k].data()); });
-    }
-    void peer() {
-        each([&](size_t k) { dst[k] = unprojected(inverseOf(m, one, one), a[k]); });
-    }
+    vmkmInvert_m_32f(m, 16, 4, scratch, dst, 16, 4, 4);
 };
 
-const bool registered =
-    against<Transform>("Eigen", "AffineTransform_m4v3a_32f", 1000) && against<Transform4>("Eigen", "AffineTransform_m4v4a_32f", 1000) &&
-    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f", 1000) &&
-    against<TransformCoord>("Eigen", "AffineTransformCoord_m4v3a_32f/few", 3) &&
-    against<TransformCoord2>("Eigen", "AffineTransformCoord_m4v2a_32f", 1000) &&
-    against<TransformNormal>("Eigen", "AffineTransformNormal_m4v3a_32f", 1000) && against<Project>("Eigen", "Project_m4v3a_32f", 1000) &&
-    against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000) && against<UnprojectOne>("Eigen, 64f", "Unproject_m4v3_32f", 1000) &&
-    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000) &&
-    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000) &&
-    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f") && against<Add>("Eigen", "Add_v3_32f", 1000) &&
-    against<CrossProduct>("Eigen", "CrossProduct_v3_32f", 1000) && against<Normalize>("Eigen", "Normalize_v3_32f", 1000) &&
-    against<RotationAxis>("Eigen", "RotationAxis_v3m4_32f", 1000) && against<Det>("Eigen", "Det_m4_32f", 1000) &&
-    against<Invert>("Eigen, 64f", "Invert_m4_32f", 1000) && against<InvertOfAnyOrder>("Eigen, 64f", "Invert_m_32f/4", 1000);
+const Matrix4 projection = random<float, 4, 4>(1)[0];
+const auto unproject = [](const float* seen, const float*, float* dst) {
+    vmkmUnproject_m4v3_32f(projection.data(), identity.data(), identity.data(), seen, 640, 480, 0, 1, dst);
+};
+
+const bool registered[] = {
+    transform<3, 4>("AffineTransform_m4v3a_32f", vmkmAffineTransform_m4v3a_32f,
+                    [](const auto& m, const auto& v) -> Eigen::Vector4f { return m * v.homogeneous(); }),
+    transform<4, 4>("AffineTransform_m4v4a_32f", vmkmAffineTransform_m4v4a_32f,
+                    [](const auto& m, const auto& v) -> Eigen::Vector4f { return m * v; }),
+    transform<3, 3>("AffineTransformCoord_m4v3a_32f", vmkmAffineTransformCoord_m4v3a_32f, coord),
+    transform<3, 3>("AffineTransformCoord_m4v3a_32f/few", vmkmAffineTransformCoord_m4v3a_32f, coord, 3),
+    transform<2, 2>("AffineTransformCoord_m4v2a_32f", vmkmAffineTransformCoord_m4v2a_32f, coordOfTwo),
+    transform<3, 3>("AffineTransformNormal_m4v3a_32f", vmkmAffineTransformNormal_m4v3a_32f,
+                    [](const auto& m, const auto& v) -> Eigen::Vector3f { return m.template topLeftCorner<3, 3>() * v; }),
+    against<Project>("Eigen", "Project_m4v3a_32f", 1000),
+    against<Unproject>("Eigen, 64f", "Unproject_m4v3a_32f", 1000),
+    calls<Vector3, Vector3>(
+        "Unproject_m4v3_32f", unproject, [](auto& a, auto&) { return unprojected(inverseOf(projection, identity, identity), a); },
+        "Eigen, 64f"),
+    against<Transform3DH>("Eigen", "AffineTransform3DH_mva_32f", 1000),
+    against<Transform3DHByRows>("Eigen", "AffineTransform3DH_mva_32f/rows", 1000),
+    againstOneThread<Transform3DH>("AffineTransform3DH_mva_32f"),
+
+    calls<Vector3, Vector3>("Add_v3_32f", vmkmAdd_v3_32f, [](auto& a, auto& b) { return a + b; }),
+    calls<Vector3, Vector3>("CrossProduct_v3_32f", vmkmCrossProduct_v3_32f, [](auto& a, auto& b) { return a.cross(b); }),
+    calls<Vector3, Vector3>(
+        "Normalize_v3_32f", [](auto* a, auto*, auto* dst) { vmkmNormalize_v3_32f(a, dst); }, [](auto& a, auto&) { return a.normalized(); }),
+    calls<Vector3, Matrix4>(
+        "RotationAxis_v3m4_32f", [](auto* a, auto*, auto* dst) { vmkmRotationAxis_v3m4_32f(a, a[0], dst); }, rotation),
+    calls<Matrix4, Number>(
+        "Det_m4_32f", [](auto* m, auto*, auto* dst) { vmkmDet_m4_32f(m, dst); }, [](auto& m, auto&) { return Number(m.determinant()); }),
+    calls<Matrix4, Matrix4>(
+        "Invert_m4_32f", [](auto* m, auto*, auto* dst) { vmkmInvert_m4_32f(m, nullptr, dst); }, inverse, "Eigen, 64f"),
+    calls<Matrix4, Matrix4>("Invert_m_32f/4", invertOfAnyOrder, inverse, "Eigen, 64f"),
+};
 
 }  // namespace

@@ -1,10 +1,10 @@
 // Compares functions of the library with Eigen for a list of shapes:
 //
 //     constexpr Shape shapes[] = {{2, 2, 2}, {6, 3, 3}};  // the second: 6x3 times 3x3
-//     const bool registered = againstEigen<Product, shapes>(FUNCTION(Mul, mam), FUNCTION(Mul, tata));
+//     const bool registered[] = {againstEigen<Product, shapes>(1000, FUNCTION(Mul, mam), FUNCTION(Mul, tata))};
 //
-// A family of functions, like Product here, tells the sizes of the operands, the order of the library's arguments and what Eigen
-// computes. The letters of a function's name tell the rest. Only Eigen's loop is compiled for each shape.
+// An operation, like Product here, tells the sizes of the operands, the order of the library's arguments and what Eigen computes. The
+// letters of a function's name tell the rest. Only Eigen's loop is compiled for each shape.
 #pragma once
 #include <array>
 
@@ -32,7 +32,10 @@ struct Size {
 struct Operand {
     char kind = 0;
     bool each = false;  // another one for each member of the result
-    constexpr Size stored(Size used) const { return kind == 't' ? Size{used.columns, used.rows} : kind == 'c' ? Size{1, 1} : used; }
+    constexpr Size stored(Size used) const {
+        if (kind == 'c') return {1, 1};
+        return kind == 't' ? Size{used.columns, used.rows} : used;
+    }
 };
 template <std::size_t size> struct Operands {
     std::array<Operand, 3> list{};
@@ -140,23 +143,24 @@ template <class T> struct Comparison {
     void peer() { callPeer(*this); }
 };
 
-// Sources are numbered; this is the number of the result in a family's `size`.
+// Sources are numbered; this is the number of the result in an operation's `size`.
 constexpr int result = -1;
 
 // Calls for single objects get constant sizes and are inlined, as in a program: all else takes a quarter of such a call.
-template <class Family, Shape constant, Layout layout, class F, class T> [[gnu::flatten]] vmkmStatusCode callOurs(Comparison<T>& work) {
+template <class Operation, Shape constant, Layout layout, class F, class T> [[gnu::flatten]] vmkmStatusCode callOurs(Comparison<T>& work) {
     return [&]<std::size_t... i>(std::index_sequence<i...>) {
         const auto argument = []<Operand operand>(std::integral_constant<Operand, operand>, Objects<T>& objects, int number) {
-            return Argument<T, operand, layout>(objects, constant.rows ? operand.stored(Family::size(constant, number)) : objects.size);
+            return Argument<T, operand, layout>(objects, constant.rows ? operand.stored(Operation::size(constant, number)) : objects.size);
         };
         auto dst = argument(std::integral_constant<Operand, F::operands.result()>{}, work.dst, result);
         std::tuple sources{argument(std::integral_constant<Operand, F::operands.list[i]>{}, work.sources[i], i)...};
-        if constexpr (F::operands.arrays()) return F::template call<T>(Family::arguments(dst, std::get<i>(sources)...), work.count);
+        if constexpr (F::operands.arrays()) return F::template call<T>(Operation::arguments(dst, std::get<i>(sources)...), work.count);
         else {
             vmkmStatusCode status = vmkmOk;
             for (int k = 0; k < work.count && status == vmkmOk; ++k) {
-                status = F::template call<T>(Family::arguments(dst, std::get<i>(sources)...));
-                dst.next(), (std::get<i>(sources).next(), ...);
+                status = F::template call<T>(Operation::arguments(dst, std::get<i>(sources)...));
+                dst.next();
+                (std::get<i>(sources).next(), ...);
             }
             return status;
         }
@@ -164,38 +168,38 @@ template <class Family, Shape constant, Layout layout, class F, class T> [[gnu::
     (std::make_index_sequence<F::operands.count>{});
 }
 
-template <class Family, Shape shape, Layout layout, class F, class T> void callEigen(Comparison<T>& work) {
+template <class Operation, Shape shape, Layout layout, class F, class T> void callEigen(Comparison<T>& work) {
     constexpr auto seen = [](Operand operand) { return Operand{operand.kind, operand.each || !F::operands.arrays()}; };
     [&]<std::size_t... i>(std::index_sequence<i...>) {
-        const auto dst = members<T, seen(F::operands.result()), Family::size(shape, result), layout>(work.dst);
+        const auto dst = members<T, seen(F::operands.result()), Operation::size(shape, result), layout>(work.dst);
         const std::tuple sources{
-            members<T, seen(F::operands.list[i]), F::operands.list[i].stored(Family::size(shape, i)), layout>(work.sources[i])...};
+            members<T, seen(F::operands.list[i]), F::operands.list[i].stored(Operation::size(shape, i)), layout>(work.sources[i])...};
         const std::size_t count = work.count;
         for (std::size_t k = 0; k < count; ++k) {
-            using Value = decltype(Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...));
-            if constexpr (std::is_same_v<Value, T>) dst(k)[0] = Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
-            else dst(k).noalias() = Family::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
+            using Value = decltype(Operation::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...));
+            if constexpr (std::is_same_v<Value, T>) dst(k)[0] = Operation::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
+            else dst(k).noalias() = Operation::value(used<F::operands.list[i]>(std::get<i>(sources)(k))...);
         }
     }
     (std::make_index_sequence<F::operands.count>{});
 }
 
 // The operands of a function, with random elements, to be worked on by `peer` as well.
-template <class Family, class T, Shape shape, Layout layout = adjacent, class F>
+template <class Operation, class T, Shape shape, Layout layout = adjacent, class F>
 Comparison<T> comparison(F, int count, typename Comparison<T>::Work peer = nullptr) {
     const auto objects = [&](int i, Operand operand) {
         const bool many = operand.each || !F::operands.arrays();
-        return Objects<T>(operand.stored(Family::size(shape, i)), many ? count : 1, many ? layout : adjacent);
+        return Objects<T>(operand.stored(Operation::size(shape, i)), many ? count : 1, many ? layout : adjacent);
     };
     constexpr Shape constant = F::operands.arrays() ? Shape{0} : shape;
-    Comparison<T> work{{}, objects(result, F::operands.result()), count, callOurs<Family, constant, layout, F, T>, peer};
+    Comparison<T> work{{}, objects(result, F::operands.result()), count, callOurs<Operation, constant, layout, F, T>, peer};
     std::srand(1);
     for (std::size_t i = 0; i < F::operands.count; ++i) {
         Objects<T>& source = work.sources.emplace_back(objects(i, F::operands.list[i]));
         flat(source).setRandom();
-        if constexpr (requires { Family::diagonal; })
+        if constexpr (requires { Operation::diagonal; })
             for (T* object : source.pointers)
-                for (int j = 0; j < shape.rows; ++j) object[j * (shape.rows + 1) * source.spacing] += Family::diagonal;
+                for (int j = 0; j < shape.rows; ++j) object[j * (shape.rows + 1) * source.spacing] += Operation::diagonal;
     }
     return work;
 }
@@ -212,25 +216,25 @@ template <class T, Shape shape> std::string caseName(const std::string& function
 }
 
 // `count` objects on one thread against Eigen's types of fixed size.
-template <class Family, const auto& shapes, Layout layout = adjacent, class... F> bool againstEigen(int count, F... functions) {
+template <class Operation, const auto& shapes, Layout layout = adjacent, class... F> bool againstEigen(int count, F... functions) {
     const auto add = [=]<class T, Shape shape, class Function>(Function function) {
         const std::string name = caseName<T, shape>(std::string(function.name) + (layout == strided ? "_strided" : ""));
         return against("Eigen", name + (count > 5 ? "" : "/few/" + std::to_string(count)), count, [=](int count) {
-            return comparison<Family, T, shape, layout>(function, count, callEigen<Family, shape, layout, Function, T>);
+            return comparison<Operation, T, shape, layout>(function, count, callEigen<Operation, shape, layout, Function, T>);
         });
     };
     return forAll<shapes>(add, functions...);
 }
-template <class Family, const auto& shapes, class... F> bool fewAgainstEigen(F... functions) {
-    for (int count = 1; count <= 5; ++count) againstEigen<Family, shapes>(count, functions...);
+template <class Operation, const auto& shapes, class... F> bool fewAgainstEigen(F... functions) {
+    for (int count = 1; count <= 5; ++count) againstEigen<Operation, shapes>(count, functions...);
     return true;
 }
 
 // Against a peer that works on sizes known at run time: it has a name and a function template `work` for the operands of F.
-template <class Peer, class Family, const auto& shapes, class... F> bool againstOther(int count, F... functions) {
+template <class Peer, class Operation, const auto& shapes, class... F> bool againstOther(int count, F... functions) {
     const auto add = [=]<class T, Shape shape, class Function>(Function function) {
         return against(Peer::name, caseName<T, shape>(function.name) + "/" + Peer::name, count,
-                       [=](int count) { return comparison<Family, T, shape>(function, count, Peer::template work<Function, T>); });
+                       [=](int count) { return comparison<Operation, T, shape>(function, count, Peer::template work<Function, T>); });
     };
     return forAll<shapes>(add, functions...);
 }
@@ -244,11 +248,11 @@ template <class T> struct Unlike {
 
 // A call for one object of order 1 or 2 against the same call for order 3, which has more to do.
 constexpr Shape lowest[] = {{1, 1, 1}, {2, 2, 2}};
-template <class Family, class... F> bool againstOrder3(F... functions) {
+template <class Operation, class... F> bool againstOrder3(F... functions) {
     const auto add = []<class T, Shape shape>(auto function) {
         return against("order 3", caseName<T, shape>(function.name) + "/order3", 100, [=](int count) {
-            return Unlike<T>{comparison<Family, T, shape>(function, count),
-                             comparison<Family, T, Shape{3, 3, 3}>(function, count, [](Comparison<T>& work) { work.ours(); })};
+            return Unlike<T>{comparison<Operation, T, shape>(function, count),
+                             comparison<Operation, T, Shape{3, 3, 3}>(function, count, [](Comparison<T>& work) { work.ours(); })};
         });
     };
     return forAll<lowest>(add, functions...);
@@ -265,8 +269,8 @@ constexpr Shape fewMatrices[] = {{3, 3}, {4, 4}, {6, 6}, {3, 4}};
 
 struct Product {
     static constexpr Size size(Shape s, int i) {
-        const int columns2 = s.columns2 ? s.columns2 : 1;
-        return i == 0 ? Size{s.rows, s.columns} : i == 1 ? Size{s.columns, columns2} : Size{s.rows, columns2};
+        if (i == 0) return {s.rows, s.columns};
+        return {i == 1 ? s.columns : s.rows, s.columns2 ? s.columns2 : 1};
     }
     static auto arguments(const auto& dst, const auto&... sources) {
         return std::tuple_cat(std::tuple_cat(sources.place(), sources.sizes())..., dst.place());

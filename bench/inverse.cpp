@@ -25,9 +25,13 @@ struct Inverse : Elementwise {
 };
 constexpr Shape large[] = {{16, 16}, {32, 32}};
 
-const bool registered =
-    againstEigen<Determinant, squares>(1000, FUNCTION(Det, ma)) && againstEigen<Determinant, large>(100, FUNCTION(Det, ma)) &&
-    againstEigen<Inverse, squares>(1000, FUNCTION(Invert, ma)) && againstEigen<Inverse, large>(100, FUNCTION(Invert, ma)) &&
-    againstOrder3<Determinant>(FUNCTION(Det, m)) && againstOrder3<Inverse>(FUNCTION(Invert, m));
+const bool registered[] = {
+    againstEigen<Determinant, squares>(1000, FUNCTION(Det, ma)),
+    againstEigen<Determinant, large>(100, FUNCTION(Det, ma)),
+    againstEigen<Inverse, squares>(1000, FUNCTION(Invert, ma)),
+    againstEigen<Inverse, large>(100, FUNCTION(Invert, ma)),
+    againstOrder3<Determinant>(FUNCTION(Det, m)),
+    againstOrder3<Inverse>(FUNCTION(Invert, m)),
+};
 
 }  // namespace

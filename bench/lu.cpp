@@ -22,7 +22,10 @@ template <class T, int N> struct LUDecomp {
 template <class T, int N> struct LUBackSubstMva {
     LUDecomp<T, N> matrix;
     Array<T, N> src2, dst;
-    explicit LUBackSubstMva(int count) : matrix(1), src2(random<T, N>(count)), dst(count) { matrix.ours(), matrix.peer(); }
+    explicit LUBackSubstMva(int count) : matrix(1), src2(random<T, N>(count)), dst(count) {
+        matrix.ours();
+        matrix.peer();
+    }
 
     vmkmStatusCode ours() {
         return call<T>(vmkmLUBackSubst_mva_32f, vmkmLUBackSubst_mva_64f, single(matrix.factors[0]), matrix.pivotOrder.data(), array(src2),
@@ -38,7 +41,8 @@ template <class T, int N> struct LUBackSubstMava {
     Array<T, N> src2, dst;
     explicit LUBackSubstMava(int count) : matrices(count), src2(random<T, N>(count)), dst(count) {
         for (auto& matrix : matrices.src) matrix.diagonal().array() += 4;  // solutions that both find to the same digits
-        matrices.ours(), matrices.peer();
+        matrices.ours();
+        matrices.peer();
     }
 
     vmkmStatusCode ours() {
@@ -50,8 +54,10 @@ template <class T, int N> struct LUBackSubstMava {
     }
 };
 
-const bool registered = againstEigenOfOrders<LUDecomp, 2>("LUDecomp_ma", 1000) && againstEigen<LUDecomp>("LUDecomp_ma") &&
-                        againstEigenFurther<LUDecomp>("LUDecomp_ma") && againstEigen<LUBackSubstMva>("LUBackSubst_mva") &&
-                        againstEigen<LUBackSubstMava>("LUBackSubst_mava") && againstEigenFurther<LUBackSubstMava>("LUBackSubst_mava");
+const bool registered[] = {
+    againstEigenOfOrders<LUDecomp, 2>("LUDecomp_ma", 1000), againstEigen<LUDecomp>("LUDecomp_ma"),
+    againstEigenFurther<LUDecomp>("LUDecomp_ma"),           againstEigen<LUBackSubstMva>("LUBackSubst_mva"),
+    againstEigen<LUBackSubstMava>("LUBackSubst_mava"),      againstEigenFurther<LUBackSubstMava>("LUBackSubst_mava"),
+};
 
 }  // namespace

@@ -147,9 +147,12 @@ private:
     void printMean(const char* name, const std::regex& cases) const {
         double logarithms = 0, worst = 0;
         int count = 0;
-        for (const Row& r : rows)
-            if (std::regex_match(r.name, arrays) && std::regex_match(r.name, cases))
-                logarithms += std::log(r.ratio()), worst = std::max(worst, r.ratio()), ++count;
+        for (const Row& r : rows) {
+            if (!std::regex_match(r.name, arrays) || !std::regex_match(r.name, cases)) continue;
+            logarithms += std::log(r.ratio());
+            worst = std::max(worst, r.ratio());
+            ++count;
+        }
         if (count) std::printf("%7.2f %7.2f %7d  %s\n", std::exp(logarithms / count), worst, count, name);
     }
     std::map<std::string, Row> fastest;

@@ -8,7 +8,7 @@
 //         vmkmStatusCode ours() { return call<T>(vmkmTranspose_ma_32f, vmkmTranspose_ma_64f, array(src), N, N, array(dst), src.size()); }
 //         void peer() { for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].transpose(); }
 //     };
-//     const bool registered = againstEigen<Transpose>("Transpose_ma");
+//     const bool registered[] = {againstEigen<Transpose>("Transpose_ma")};
 //
 // No two files may have a case of the same name: GCC takes one for the other, even in unnamed namespaces.
 #pragma once

@@ -21,16 +21,18 @@ constexpr Shape larger[] = {{8, 8, 8},    {9, 9, 9},    {10, 10, 10}, {11, 11, 1
                             {13, 13, 13}, {14, 14, 14}, {15, 15, 15}, {16, 16, 16}};
 constexpr Shape few[] = {{3, 3, 3}, {4, 4, 4}, {6, 3, 3}};
 
-const bool registered =
-    againstEigen<Product, products>(1000, FUNCTION(Mul, mam), FUNCTION(Mul, mat), FUNCTION(Mul, tam), FUNCTION(Mul, tat)) &&
-    againstEigen<Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama), FUNCTION(Mul, tata)) &&
-    againstEigen<Product, few, strided>(1000, FUNCTION(Mul, mama)) &&
-    againstEigen<Product, few, byPointer>(1000, FUNCTION(Mul, mama, _L), FUNCTION(Mul, mta, _L)) &&
-    fewAgainstEigen<Product, few>(FUNCTION(Mul, mama), FUNCTION(Mul, mam)) &&
-    againstOther<PlainLoop, Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mam), FUNCTION(Mul, mma)) &&
-    againstOther<Dynamic, Product, larger>(300, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama)) &&
-    againstOneThread("Mul_mama_32f/4", [](int count) {
-        return comparison<Product, float, Shape{4, 4, 4}>(FUNCTION(Mul, mama), count);
-    });
+const bool registered[] = {
+    againstEigen<Product, products>(1000, FUNCTION(Mul, mam), FUNCTION(Mul, mat), FUNCTION(Mul, tam), FUNCTION(Mul, tat)),
+    againstEigen<Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama), FUNCTION(Mul, tata)),
+    againstEigen<Product, few, strided>(1000, FUNCTION(Mul, mama)),
+    againstEigen<Product, few, byPointer>(1000, FUNCTION(Mul, mama, _L), FUNCTION(Mul, mta, _L)),
+    fewAgainstEigen<Product, few>(FUNCTION(Mul, mama), FUNCTION(Mul, mam)),
+    againstOther<PlainLoop, Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mam), FUNCTION(Mul, mma)),
+    againstOther<Dynamic, Product, larger>(300, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama)),
+    againstOneThread("Mul_mama_32f/4",
+                     [](int count) {
+                         return comparison<Product, float, Shape{4, 4, 4}>(FUNCTION(Mul, mama), count);
+                     }),
+};
 
 }  // namespace

@@ -51,7 +51,11 @@ template <class T, int N> struct QRSolutionMva : QRSolutionMava<T, N> {
     }
 };
 
-const bool registered = againstEigen<QRDecomposition>("QRDecomp_ma") && againstEigenFurther<QRDecomposition>("QRDecomp_ma") &&
-                        againstEigen<QRSolutionMava>("QRBackSubst_mava") && againstEigen<QRSolutionMva>("QRBackSubst_mva");
+const bool registered[] = {
+    againstEigen<QRDecomposition>("QRDecomp_ma"),
+    againstEigenFurther<QRDecomposition>("QRDecomp_ma"),
+    againstEigen<QRSolutionMava>("QRBackSubst_mava"),
+    againstEigen<QRSolutionMva>("QRBackSubst_mva"),
+};
 
 }  // namespace

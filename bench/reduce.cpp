@@ -28,12 +28,17 @@ struct Trace : Reduction {
     static auto value(const auto& x) { return x.trace(); }
 };
 
-const bool registered =
-    againstEigen<DotProduct, vectors>(1000, FUNCTION(DotProduct, vav), FUNCTION(DotProduct, vava)) &&
-    againstEigen<L2Norm, vectors>(1000, FUNCTION(L2Norm, va)) && againstEigen<Trace, squares>(1000, FUNCTION(Trace, ma)) &&
-    againstEigen<FrobNorm, matrices>(1000, FUNCTION(FrobNorm, ma)) && fewAgainstEigen<DotProduct, vectors>(FUNCTION(DotProduct, vava)) &&
-    fewAgainstEigen<FrobNorm, fewMatrices>(FUNCTION(FrobNorm, ma)) && againstOrder3<DotProduct>(FUNCTION(DotProduct, vv)) &&
-    againstOrder3<L2Norm>(FUNCTION(L2Norm, v)) && againstOrder3<Trace>(FUNCTION(Trace, m)) &&
-    againstOrder3<FrobNorm>(FUNCTION(FrobNorm, m));
+const bool registered[] = {
+    againstEigen<DotProduct, vectors>(1000, FUNCTION(DotProduct, vav), FUNCTION(DotProduct, vava)),
+    againstEigen<L2Norm, vectors>(1000, FUNCTION(L2Norm, va)),
+    againstEigen<Trace, squares>(1000, FUNCTION(Trace, ma)),
+    againstEigen<FrobNorm, matrices>(1000, FUNCTION(FrobNorm, ma)),
+    fewAgainstEigen<DotProduct, vectors>(FUNCTION(DotProduct, vava)),
+    fewAgainstEigen<FrobNorm, fewMatrices>(FUNCTION(FrobNorm, ma)),
+    againstOrder3<DotProduct>(FUNCTION(DotProduct, vv)),
+    againstOrder3<L2Norm>(FUNCTION(L2Norm, v)),
+    againstOrder3<Trace>(FUNCTION(Trace, m)),
+    againstOrder3<FrobNorm>(FUNCTION(FrobNorm, m)),
+};
 
 }  // namespace

@@ -46,9 +46,12 @@ template <class T, int N> struct SymmetricVectors {
     }
 };
 
-const bool registered = againstEigen<SymmetricValues>("EigenValuesSym_ma") && againstEigen<SymmetricVectors>("EigenValuesVectorsSym_ma") &&
-                        against<SymmetricValues<float, 24>>("Eigen", "EigenValuesSym_ma_32f/24", 100) &&
-                        against<SymmetricVectors<float, 24>>("Eigen", "EigenValuesVectorsSym_ma_32f/24", 100) &&
-                        against<SymmetricVectors<double, 24>>("Eigen", "EigenValuesVectorsSym_ma_64f/24", 100);
+const bool registered[] = {
+    againstEigen<SymmetricValues>("EigenValuesSym_ma"),
+    againstEigen<SymmetricVectors>("EigenValuesVectorsSym_ma"),
+    against<SymmetricValues<float, 24>>("Eigen", "EigenValuesSym_ma_32f/24", 100),
+    against<SymmetricVectors<float, 24>>("Eigen", "EigenValuesVectorsSym_ma_32f/24", 100),
+    against<SymmetricVectors<double, 24>>("Eigen", "EigenValuesVectorsSym_ma_64f/24", 100),
+};
 
 }  // namespace

@@ -27,6 +27,9 @@ int main(void) {
         const int x = (int)seen[k][0], y = (int)seen[k][1];
         if (x >= 0 && x < columns && y >= 0 && y < rows) screen[y][x] = '*';
     }
-    for (int y = 0; y < rows; ++y) screen[y][columns] = 0, puts(screen[y]);
+    for (int y = 0; y < rows; ++y) {
+        screen[y][columns] = 0;
+        puts(screen[y]);
+    }
     return 0;
 }

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "core.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -34,35 +33,43 @@ template <class T, As as, Kind kind> void makePositiveDefinite(Objects<T, as, ki
 
 // ---- Decomposition
 
+// That the lower triangle of `l` holds the factor of each matrix, with the reciprocals of its diagonal, and nothing else was written.
+template <class T, As as, Kind kind> void expectFactors(Objects<T, as, kind>& l, const Objects<T, as, kind>& a) {
+    EXPECT_TRUE(l.gapsUntouched());
+    const Objects<T, as, kind> before(l.rows, l.rows, l.count);
+    for (int k = 0; k < l.count; ++k)
+        for (int i = 0; i < l.rows; ++i) {
+            for (int j = 0; j <= i; ++j) {
+                T rest = a(k, i, j);
+                for (int p = 0; p < j; ++p) rest -= l(k, i, p) * l(k, j, p);
+                const T expected = i == j ? 1 / std::sqrt(rest) : rest * l(k, j, j);
+                if (l.rows <= 8) ASSERT_EQ(bits(l(k, i, j)), bits(expected)) << k << ' ' << i << ' ' << j;
+                else ASSERT_NEAR(l(k, i, j), expected, 4 * epsilon<T>) << k << ' ' << i << ' ' << j;
+            }
+            for (int j = i + 1; j < l.rows; ++j) ASSERT_EQ(l(k, i, j), before(k, i, j));
+        }
+}
+
 TEST(CholeskyDecomposition, WritesTheLowerTriangleOfTheFactor) {
     everywhere([]<class T, As as>() {
         for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 20, 33})
             for (const Gaps& gaps : someGaps) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gaps);
                 Objects<T, as, Kind::matrices> a(n, n, count, gaps), l(n, n, count, {.row = 2, .object = 1});
-                const Objects<T, as, Kind::matrices> before(n, n, count, {.row = 2, .object = 1});
-                Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
-                makePositiveDefinite(a), makePositiveDefinite(one);
-                ASSERT_EQ(call(decompMa.get<T, as>(), a, l, n, count), vmkmOk);
-                EXPECT_TRUE(a.untouched() && l.gapsUntouched());
-                for (int k = 0; k < count; ++k)
-                    for (int i = 0; i < n; ++i)
-                        for (int j = 0; j < n; ++j) {
-                            if (j > i) {
-                                ASSERT_EQ(l(k, i, j), before(k, i, j));
-                                continue;
-                            }
-                            T rest = a(k, i, j);
-                            for (int p = 0; p < j; ++p) rest -= l(k, i, p) * l(k, j, p);
-                            const T expected = i == j ? 1 / std::sqrt(rest) : rest * l(k, j, j);
-                            if (n <= 8) ASSERT_EQ(bits(l(k, i, j)), bits(expected)) << k << ' ' << i << ' ' << j;
-                            else ASSERT_NEAR(l(k, i, j), expected, std::numeric_limits<T>::epsilon() * 4);
-                        }
-                // A single matrix, and in place.
-                Objects<T, as, Kind::matrix> factor(n, n, 1, gaps);
-                ASSERT_EQ(call(decompM.get<T, as>(), one, factor, n), vmkmOk);
-                ASSERT_EQ(call(decompM.get<T, as>(), one, one, n), vmkmOk);
-                ASSERT_EQ(call(decompMa.get<T, as>(), a, a, n, count), vmkmOk);
+                makePositiveDefinite(a);
+                ASSERT_EQ(call(decompMa, a, l, n, count), vmkmOk);
+                EXPECT_TRUE(a.untouched());
+                expectFactors(l, a);
+
+                Objects<T, as, Kind::matrix> one(n, n, 1, gaps), factor(n, n, 1, gaps);
+                makePositiveDefinite(one);
+                ASSERT_EQ(call(decompM, one, factor, n), vmkmOk);
+                EXPECT_TRUE(one.untouched());
+                expectFactors(factor, one);
+
+                // In place.
+                ASSERT_EQ(call(decompM, one, one, n), vmkmOk);
+                ASSERT_EQ(call(decompMa, a, a, n, count), vmkmOk);
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j <= i; ++j) {
                         ASSERT_EQ(one(0, i, j), factor(0, i, j));
@@ -110,8 +117,8 @@ template <class T, class L, class B> std::vector<T> solution(Order order, const 
 template <class T, As as, Kind kind> Objects<T, as, kind> decomposed(Objects<T, as, kind>& a, Gaps gaps) {
     Objects<T, as, kind> l(a.rows, a.rows, a.count, gaps);
     makePositiveDefinite(l);
-    if constexpr (kind == Kind::matrix) EXPECT_EQ(call(decompM.get<T, as>(), a, l, a.rows), vmkmOk);
-    else EXPECT_EQ(call(decompMa.get<T, as>(), a, l, a.rows, a.count), vmkmOk);
+    if constexpr (kind == Kind::matrix) EXPECT_EQ(call(decompM, a, l, a.rows), vmkmOk);
+    else EXPECT_EQ(call(decompMa, a, l, a.rows, a.count), vmkmOk);
     return l;
 }
 
@@ -119,12 +126,13 @@ TEST(CholeskySolution, SubtractsInItsOrder) {
     everywhere([]<class T, As as>() {
         for (int n : {1, 2, 3, 4, 5, 6, 7, 8, 9, 20, 33})
             for (const Gaps& gaps : someGaps) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gaps);
                 Objects<T, as, Kind::matrices> a(n, n, count, gaps);
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
                 Objects<T, as, Kind::vectors> b(1, n, count, gaps), x(1, n, count, gaps);
                 Objects<T, as, Kind::vector> v(1, n, 1, gaps), u(1, n, 1, gaps);
-                makePositiveDefinite(a), makePositiveDefinite(one);
+                makePositiveDefinite(a);
+                makePositiveDefinite(one);
                 Objects<T, as, Kind::matrices> l = decomposed(a, gaps);
                 Objects<T, as, Kind::matrix> f = decomposed(one, gaps);
 
@@ -137,20 +145,19 @@ TEST(CholeskySolution, SubtractsInItsOrder) {
                     }
                     EXPECT_TRUE(solved.gapsUntouched());
                 };
-                expect(Operands::mv, f, v, u, call(solveMv.get<T, as>(), f, v, u, n));
-                expect(Operands::mva, f, b, x, call(solveMva.get<T, as>(), f, b, x, n, count));
-                expect(Operands::mava, l, b, x, call(solveMava.get<T, as>(), l, b, x, n, count));
+                expect(Operands::mv, f, v, u, call(solveMv, f, v, u, n));
+                expect(Operands::mva, f, b, x, call(solveMva, f, b, x, n, count));
+                expect(Operands::mava, l, b, x, call(solveMava, l, b, x, n, count));
 
                 // A x = b, where A is the mirror image of its lower triangle. Then once more in place.
                 for (int k = 0; k < count; ++k)
                     for (int i = 0; i < n; ++i) {
                         double sum = 0;
                         for (int j = 0; j < n; ++j) sum += double(a(k, std::max(i, j), std::min(i, j))) * x(k, 0, j);
-                        ASSERT_NEAR(sum, b(k, 0, i), 16 * std::numeric_limits<T>::epsilon());
+                        ASSERT_NEAR(sum, b(k, 0, i), 16 * epsilon<T>);
                     }
-                ASSERT_EQ(call(solveMava.get<T, as>(), l, b, b, n, count), vmkmOk);
-                for (int k = 0; k < count; ++k)
-                    for (int j = 0; j < n; ++j) ASSERT_EQ(b(k, 0, j), x(k, 0, j));
+                ASSERT_EQ(call(solveMava, l, b, b, n, count), vmkmOk);
+                expectElements(b, x);
             }
     });
 }
@@ -164,20 +171,17 @@ TEST(Cholesky, IsTheSameOnAnyNumberOfThreads) {
             Objects<T, as, Kind::matrices> a(n, n, count), l(n, n, count);
             Objects<T, as, Kind::matrix> one(n, n, 1);
             Objects<T, as, Kind::vectors> b(1, n, count), x(1, n, count), y(1, n, count);
-            makePositiveDefinite(a), makePositiveDefinite(one);
-            call(decompM.get<T, as>(), one, one, n);
+            makePositiveDefinite(a);
+            makePositiveDefinite(one);
+            call(decompM, one, one, n);
             vmkmStatusCode status;
             const auto run = [&] {
-                status = call(decompMa.get<T, as>(), a, l, n, count);
-                call(solveMva.get<T, as>(), one, b, x, n, count);
-                call(solveMava.get<T, as>(), l, b, y, n, count);
+                status = call(decompMa, a, l, n, count);
+                call(solveMva, one, b, x, n, count);
+                call(solveMava, l, b, y, n, count);
             };
-            run();
-            ASSERT_EQ(status, vmkmOk);
-            l.remember(), x.remember(), y.remember();
-            for (int k = 0; k < count; ++k) l.set(k, n - 1, 0, 99), x.set(k, 0, 0, 99), y.set(k, 0, 0, 99);
-            onSeveralThreads(run);
-            EXPECT_TRUE(status == vmkmOk && l.untouched() && x.untouched() && y.untouched());
+            expectSameOnSeveralThreads(run, l, x, y);
+            EXPECT_EQ(status, vmkmOk);
             a.set(count / 2, 0, 0, 0);
             onSeveralThreads(run);
             EXPECT_EQ(status, vmkmErrNotPositiveDefinite);
@@ -196,16 +200,16 @@ TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
                     Objects<T, as, Kind::matrices> a(n, n, count, {.elem = gap});
                     Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
                     Objects<T, as, Kind::vectors> x(1, n, count, {.elem = gap});
-                    const Core core({.threads = 1});
-                    run(a, one, x, count);
-                    EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << gap << ' ' << limit << ' ' << count;
+                    const int questions = questionsForThreads([&] { run(a, one, x, count); });
+                    EXPECT_EQ(questions, count > most) << sizeof(T) << int(as) << gap << ' ' << limit << ' ' << count;
                 }
             };
-            const int ofDecomposition = standard32f ? 7500 : as == As::perObject && adjacent && !single<T> ? 720 : 2000;
-            expect(ofDecomposition, 0, 16, [&](auto& a, auto&, auto&, int k) { call(decompMa.get<T, as>(), a, a, n, k); });
-            expect(standard32f ? 1200 : 720, 16, 8, [&](auto&, auto& l, auto& x, int k) { call(solveMva.get<T, as>(), l, x, x, n, k); });
+            const bool perObject64f = as == As::perObject && !single<T>;
+            const int ofDecomposition = perObject64f && adjacent ? 720 : 2000;
+            expect(standard32f ? 7500 : ofDecomposition, 0, 16, [&](auto& a, auto&, auto&, int k) { call(decompMa, a, a, n, k); });
+            expect(standard32f ? 1200 : 720, 16, 8, [&](auto&, auto& l, auto& x, int k) { call(solveMva, l, x, x, n, k); });
             const int ofMava = (standard32f && adjacent) || (as == As::perElement && !single<T>) ? 2050 : 1700;
-            expect(ofMava, 0, 24, [&](auto& l, auto&, auto& x, int k) { call(solveMava.get<T, as>(), l, x, x, n, k); });
+            expect(ofMava, 0, 24, [&](auto& l, auto&, auto& x, int k) { call(solveMava, l, x, x, n, k); });
         }
     });
 }

@@ -28,6 +28,13 @@ private:
     Core* outer;
 };
 
+// How often a call asks for the number of threads: once, if it has work for several.
+template <class Call> int questionsForThreads(const Call& call) {
+    const Core core({.threads = 1});
+    call();
+    return core.threadsAsked;
+}
+
 // The library may take several threads, and divides the members among them.
 template <class Call> void onSeveralThreads(const Call& call) {
     const Core core({.threads = 8});

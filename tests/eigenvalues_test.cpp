@@ -1,6 +1,4 @@
 // General eigenvalues and eigenvectors. Errors are measured on the caller's matrix, in order x epsilon x norm.
-#include <xmmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <cfenv>
@@ -9,7 +7,7 @@
 #include <limits>
 #include <vector>
 
-#include "core.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
@@ -25,27 +23,16 @@ constexpr auto rightMa = VMKM_ARRAYS(vmkmEigenValuesVectorsRight_ma);
 
 enum Find { values, both, left, right };
 
-template <class T> constexpr T eps = std::numeric_limits<T>::epsilon();
 template <class T> constexpr T untouched = 77;
 using Complex = std::complex<long double>;
 
-// Memory of exactly the stated size, off any alignment.
-template <class T> class Scratch {
-public:
-    Scratch(int order, bool vectors) {
-        constexpr bool single = sizeof(T) == 4;
-        const auto size = vectors ? (single ? vmkmEigenValuesVectorsGetBufSize_32f : vmkmEigenValuesVectorsGetBufSize_64f)
-                                  : (single ? vmkmEigenValuesGetBufSize_32f : vmkmEigenValuesGetBufSize_64f);
-        int32_t bytes = 0;
-        EXPECT_EQ(size(order, &bytes), vmkmOk);
-        memory = std::make_unique<unsigned char[]>(bytes + 1);
-        std::fill_n(memory.get(), bytes + 1, 0xFF);  // NaN
-    }
-    T* data() { return reinterpret_cast<T*>(memory.get() + 1); }
-
-private:
-    std::unique_ptr<unsigned char[]> memory;
-};
+template <class T> Scratch<T> scratchFor(int order, bool vectors) {
+    const auto sizeOfValues = single<T> ? vmkmEigenValuesGetBufSize_32f : vmkmEigenValuesGetBufSize_64f;
+    const auto sizeOfVectors = single<T> ? vmkmEigenValuesVectorsGetBufSize_32f : vmkmEigenValuesVectorsGetBufSize_64f;
+    int32_t bytes = 0;
+    EXPECT_EQ((vectors ? sizeOfVectors : sizeOfValues)(order, &bytes), vmkmOk);
+    return Scratch<T>(bytes);
+}
 
 // Matrices with room for all results, in one description.
 template <class T, As as, Kind kind = Kind::matrices> struct Problem {
@@ -58,26 +45,27 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
         clear();
     }
     void clear() {
-        re.assign(order * count, untouched<T>), im = re;
+        re.assign(order * count, untouched<T>);
+        im = re;
         for (auto* vectors : {&right, &left}) {
-            for (int k = 0; k < count; ++k) fill(*vectors, k, [](int, int) { return untouched<T>; });
+            fill(*vectors, [](int, int, int) { return untouched<T>; });
             vectors->remember();
         }
     }
-    template <class Element> void fill(Objects<T, as, kind>& objects, int k, const Element& element) {
+    // Member k of the source becomes `element(i, j)`, or these elements.
+    template <class Element> void setBy(int k, const Element& element) {
         for (int i = 0; i < order; ++i)
-            for (int j = 0; j < order; ++j) objects.set(k, i, j, static_cast<T>(element(i, j)));
+            for (int j = 0; j < order; ++j) src.set(k, i, j, static_cast<T>(element(i, j)));
     }
     void set(int k, const std::vector<double>& elements, double factor = 1) {
-        fill(src, k, [&](int i, int j) { return factor * elements[i * order + j]; });
+        setBy(k, [&](int i, int j) { return factor * elements[i * order + j]; });
         src.remember();
     }
     vmkmStatusCode find(Find what) {
-        Scratch<T> scratch(order, what != values);
+        const Scratch<T> scratch = scratchFor<T>(order, what != values);
         const auto run = [&](const auto& single, const auto& array, auto&... vectors) {
-            if constexpr (kind == Kind::matrix)
-                return call(single.template get<T, as>(), src, vectors..., re.data(), im.data(), order, scratch.data());
-            else return call(array.template get<T, as>(), src, vectors..., re.data(), im.data(), order, count, scratch.data());
+            if constexpr (kind == Kind::matrix) return call(single, src, vectors..., re.data(), im.data(), order, scratch);
+            else return call(array, src, vectors..., re.data(), im.data(), order, count, scratch);
         };
         if (what == values) return run(valuesM, valuesMa);
         if (what == both) return run(bothM, bothMa, right, left);
@@ -90,46 +78,68 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
     std::array<std::vector<T>, 3> results(int k) const {
         std::array<std::vector<T>, 3> all;
         for (const auto* parts : {&re, &im}) all[0].insert(all[0].end(), &(*parts)[k * order], &(*parts)[k * order] + order);
-        for (int i = 0; i < order * order; ++i)
-            all[1].push_back(right(k, i / order, i % order)), all[2].push_back(left(k, i / order, i % order));
+        for (int i = 0; i < order; ++i)
+            for (int j = 0; j < order; ++j) {
+                all[1].push_back(right(k, i, j));
+                all[2].push_back(left(k, i, j));
+            }
         return all;
     }
     long double norm(int k) const {
         long double squares = 0;
-        for (int i = 0; i < order * order; ++i) squares += std::pow<long double>(src(k, i / order, i % order), 2);
+        for (int i = 0; i < order; ++i)
+            for (int j = 0; j < order; ++j) squares += std::pow<long double>(src(k, i, j), 2);
         return squares > 0 ? std::sqrt(squares) : 1;
     }
 
-    // The largest error of a set of vectors, written for member k: of their equations, their lengths, and that a largest element is real.
-    // An equation is measured against the matrix, or where units are mixed, against its own factors.
-    double errorOf(const Objects<T, as, kind>& vectors, int k, bool mixedUnits = false) const {
+    // Vector j of member k. Of a complex pair, the real and the imaginary parts of one are stored side by side.
+    std::vector<Complex> vector(const Objects<T, as, kind>& vectors, int k, int j) const {
+        const long double imaginary = value(k, j).imag();
+        const int first = imaginary < 0 ? j - 1 : j;
+        const bool conjugate = (imaginary > 0) == (&vectors == &left);
+        std::vector<Complex> x(order);
+        for (int i = 0; i < order; ++i) {
+            const Complex stored(vectors(k, i, first), imaginary ? vectors(k, i, first + 1) : 0);
+            x[i] = conjugate ? std::conj(stored) : stored;
+        }
+        return x;
+    }
+
+    // By how much x misses the equation A x = lambda x, or that of the transpose, measured against the matrix, or where units are mixed,
+    // against the factors in each row.
+    long double residual(int k, bool transposed, Complex lambda, const std::vector<Complex>& x, bool mixedUnits) const {
         const long double size = norm(k);
-        const bool ofSource = &vectors == &left;
+        long double squares = 0;
+        for (int i = 0; i < order; ++i) {
+            Complex sum = -lambda * x[i];
+            long double factors = std::abs(lambda);
+            for (int l = 0; l < order; ++l) {
+                const long double factor = transposed ? src(k, l, i) : src(k, i, l);
+                sum += factor * x[l];
+                factors += std::abs(factor);
+            }
+            squares += std::norm(sum / (mixedUnits ? factors : size));
+        }
+        return std::sqrt(squares);
+    }
+
+    // The largest error of a set of vectors, written for member k: of their equations, their lengths, and that a largest element is real.
+    double errorOf(const Objects<T, as, kind>& vectors, int k, bool mixedUnits = false) const {
         long double worst = 0;
         for (int j = 0; j < order; ++j) {
-            const Complex lambda = value(k, j);
-            const int first = lambda.imag() < 0 ? j - 1 : j;
-            const int sign = lambda.imag() == 0 ? 0 : (first == j) == ofSource ? -1 : 1;
-            std::vector<Complex> x(order);
-            long double squares = 0, residual = 0, largest = 0, imaginary = 1;
-            for (int i = 0; i < order; ++i) {
-                x[i] = Complex(vectors(k, i, first), sign ? sign * vectors(k, i, first + 1) : 0);
-                squares += std::norm(x[i]), largest = std::max(largest, std::abs(x[i]));
+            const std::vector<Complex> x = vector(vectors, k, j);
+            long double squares = 0, largest = 0, imaginary = 1;
+            for (const Complex& element : x) {
+                squares += std::norm(element);
+                largest = std::max(largest, std::abs(element));
             }
-            for (int i = 0; i < order; ++i) {
-                Complex sum = -lambda * x[i];
-                long double factors = std::abs(lambda);
-                for (int l = 0; l < order; ++l) {
-                    const long double factor = ofSource ? src(k, i, l) : src(k, l, i);
-                    sum += factor * x[l], factors += std::abs(factor);
-                }
-                residual += std::norm(mixedUnits ? sum / factors * size : sum);
-                if (std::abs(x[i]) > largest * (1 - 20 * eps<T>)) imaginary = std::min(imaginary, std::abs(x[i].imag()));
-            }
-            for (const long double e : {std::sqrt(residual) / size, std::abs(std::sqrt(squares) - 1), imaginary})
+            for (const Complex& element : x)
+                if (std::abs(element) > largest * (1 - 20 * epsilon<T>)) imaginary = std::min(imaginary, std::abs(element.imag()));
+            const long double missed = residual(k, &vectors == &right, value(k, j), x, mixedUnits);
+            for (const long double e : {missed, std::abs(std::sqrt(squares) - 1), imaginary})
                 worst = std::isnan(e) ? std::numeric_limits<long double>::infinity() : std::max(worst, e);
         }
-        return static_cast<double>(worst / (order * eps<T>));
+        return static_cast<double>(worst / (order * epsilon<T>));
     }
 
     // That of the eigenvalues: the sums of their powers are the traces of the matrix's powers, which settles every one.
@@ -150,7 +160,7 @@ template <class T, As as, Kind kind = Kind::matrices> struct Problem {
             }
             worst = std::isnan(std::abs(sum)) ? std::numeric_limits<long double>::infinity() : std::max(worst, std::abs(sum) / p);
         }
-        return static_cast<double>(worst / (order * eps<T>));
+        return static_cast<double>(worst / (order * epsilon<T>));
     }
 };
 
@@ -186,7 +196,7 @@ TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
     everywhere([]<class T, As as>() {
         for (int order : {1, 2, 3, 4, 5, 6, 7, 8, 9, 17, 34})
             for (const Gaps& gaps : {Gaps{}, Gaps{.elem = 1, .row = 2, .object = 1, .shift = 1}}) {
-                SCOPED_TRACE(testing::Message() << "order " << order << ", gaps " << gaps.elem);
+                SCOPED_TRACE(testing::Message() << "order " << order << ", " << gaps);
                 Problem<T, as> several(order, order < 10 ? 21 : 3, gaps);
                 expectSolved(several, 8);
                 Problem<T, as, Kind::matrix> one(order, 1, gaps);
@@ -194,19 +204,6 @@ TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
             }
     });
 }
-
-// The caller's rounding, and results and operands that are flushed to zero.
-class Mode {
-public:
-    explicit Mode(int rounding, bool flush = false) : before(_mm_getcsr()) {
-        std::fesetround(rounding);
-        if (flush) _mm_setcsr(_mm_getcsr() | 0x8040);
-    }
-    ~Mode() { std::fesetround(FE_TONEAREST), _mm_setcsr(before); }
-
-private:
-    unsigned before;
-};
 
 // Fewer vectors than eigenvalues, eigenvalues that agree, iterations that go round in circles, elements of very different sizes; all of
 // them at any scale and in every mode.
@@ -239,26 +236,26 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {1, 1, 2, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},
         {1, 2, 1, 0, 1, 2, 0, 2, 1, 1, 1, 1, 0, 0, 2, 1, 0, 2, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 2, 0, 0, 0, 0, 0, 1},
     };
-    const auto solve = [&]<class T>(T) {
-        constexpr bool single = sizeof(T) == 4;
+    inBothTypes([&]<class T>() {
         for (const std::vector<double>& matrix : matrices)
-            for (const double factor : {1.0, 1e-8, single ? 1e-28 : 1e-280, single ? 1e25 : 1e200, single ? 1e37 : 1e307})
-                for (const int rounding : {FE_TONEAREST, FE_TOWARDZERO, FE_UPWARD, FE_DOWNWARD})
+            for (const double factor : {1.0, 1e-8, single<T> ? 1e-28 : 1e-280, single<T> ? 1e25 : 1e200, single<T> ? 1e37 : 1e307})
+                for (const int rounding : {_MM_ROUND_NEAREST, _MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP, _MM_ROUND_DOWN})
                     for (const bool flush : {false, true}) {
                         const int order = static_cast<int>(std::sqrt(matrix.size()));
                         Problem<T, As::standard> problem(order, 2);
-                        problem.set(0, matrix, factor), problem.set(1, matrix, factor);
+                        for (int k : {0, 1}) problem.set(k, matrix, factor);
                         {
-                            const Mode mode(rounding, flush);
+                            const Mode mode(rounding | (flush ? flushToZero : 0));
                             ASSERT_EQ(problem.find(both), vmkmOk);
                         }
+                        for (const std::vector<T>& numbers : problem.results(0))
+                            for (T number : numbers) EXPECT_NE(bits(number), bits(-T{0}));
                         const double error =
                             std::max({problem.errorOfValues(0), problem.errorOf(problem.right, 0), problem.errorOf(problem.left, 0)});
-                        EXPECT_LT(error, rounding == FE_TONEAREST ? 5 : 20)
+                        EXPECT_LT(error, rounding == _MM_ROUND_NEAREST ? 5 : 20)
                             << testing::PrintToString(matrix) << " * " << factor << ", rounding " << rounding << ", flush " << flush;
                     }
-    };
-    solve(0.0f), solve(0.0);
+    });
 }
 
 // Elements much larger than the eigenvalues, because rows and columns have units of their own: companions of polynomials, masses between
@@ -284,7 +281,7 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
         {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
     };
-    const auto solve = [&]<class T>(T) {
+    inBothTypes([&]<class T>() {
         for (const auto& [matrix, expected, most] : cases) {
             const int order = expected.size();
             SCOPED_TRACE(testing::PrintToString(matrix));
@@ -297,15 +294,14 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
             for (int j = 0; j < order; ++j) found.push_back(p.value(0, j));
             std::sort(found.begin(), found.end(),
                       [](const Complex& x, const Complex& y) { return x.real() + x.imag() < y.real() + y.imag(); });
-            for (int j = 0; j < order; ++j) EXPECT_LT(std::abs(found[j] - expected[j]) / std::abs(expected[j]), most * eps<T>) << j;
+            for (int j = 0; j < order; ++j) EXPECT_LT(std::abs(found[j] - expected[j]) / std::abs(expected[j]), most * epsilon<T>) << j;
         }
-    };
-    solve(0.0f), solve(0.0);
+    });
 }
 
 // Where a value stands twice, so do vectors only if there is no second one.
 TEST(GeneralEigen, VectorsOfEqualValuesAreIndependent) {
-    const auto solve = [&]<class T>(T) {
+    inBothTypes([&]<class T>() {
         for (const int order : {2, 3, 4, 5}) {
             Problem<T, As::standard> p(order, 1);
             p.set(0, std::vector<double>(order * order, 1));
@@ -318,8 +314,7 @@ TEST(GeneralEigen, VectorsOfEqualValuesAreIndependent) {
                         EXPECT_LT(std::abs(cosine), 0.9) << "vectors " << i << " and " << j << " of order " << order;
                     }
         }
-    };
-    solve(0.0f), solve(0.0);
+    });
 }
 
 // One matrix has a pair of values where the others have none. A program may stop at every invalid operation.
@@ -357,7 +352,7 @@ TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
             problem.set(0, matrix);
             ASSERT_EQ(problem.find(values), vmkmOk);
             for (int j = 0; j < order; ++j)
-                EXPECT_LT(std::abs(problem.value(0, j) - expected[j]), 40 * eps<T>) << j << " of " << testing::PrintToString(matrix);
+                EXPECT_LT(std::abs(problem.value(0, j) - expected[j]), 40 * epsilon<T>) << j << " of " << testing::PrintToString(matrix);
         }
     });
 }
@@ -366,14 +361,13 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
         ASSERT_EQ(apart.find(both), vmkmOk);
-        Scratch<double> scratch(order, true);
         ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
-                       9, scratch.data()),
+                       9, scratchFor<double>(order, true)),
                   vmkmOk);
         for (int k = 0; k < 9; ++k) {
             EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
-            for (int i = 0; i < order * order; ++i) ASSERT_EQ(inPlace.src(k, i / order, i % order), apart.right(k, i / order, i % order));
         }
+        expectElements(inPlace.src, apart.right);
     }
 }
 
@@ -381,20 +375,21 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
 // gets nothing but NaN.
 TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
     everywhere([]<class T, As as>() {
-        const T infinity = std::numeric_limits<T>::infinity(), most = std::numeric_limits<T>::max();
+        using Limits = std::numeric_limits<T>;
+        constexpr T infinity = Limits::infinity(), nan = Limits::quiet_NaN(), most = Limits::max();
         for (const int order : {2, 3, 20, 33}) {
             const int count = order < 20 ? 1001 : 61;
             Problem<T, as> all(order, count);
             const auto fails = [](int k) { return k % 7 == 3 || k % 50 == 16; };
             for (int k = 0; k < count; ++k) {
                 if (k % 10 == 1) all.src.set(k, order - 1, k % order, most);
-                if (k % 10 == 5) all.fill(all.src, k, [](int i, int j) { return i == j; });
+                if (k % 10 == 5) all.setBy(k, [](int i, int j) { return i == j; });
                 if (k % 10 == 7)  // small elements below the diagonal, and done long before the others
-                    all.fill(all.src, k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, -2 * (i + j)); });
+                    all.setBy(k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, -2 * (i + j)); });
                 if (k % 10 == 8)  // units of their own
-                    all.fill(all.src, k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, 9 * (i % 3 - j % 3)); });
-                if (fails(k))
-                    all.src.set(k, k % order, order - 1, k % 2 ? std::numeric_limits<T>::quiet_NaN() : k % 4 ? infinity : -infinity);
+                    all.setBy(k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, 9 * (i % 3 - j % 3)); });
+                const T bad[] = {-infinity, nan, infinity, nan};
+                if (fails(k)) all.src.set(k, k % order, order - 1, bad[k % 4]);
             }
             const auto check = [&] {
                 for (int k = 0; k < count; k += k % 100 < 20 ? 1 : 80) {
@@ -423,15 +418,14 @@ TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
 
 TEST(GeneralEigen, StaysOnItsThreadUpToItsLimit) {
     const auto check = [](Find what, int order, int most) {
-        const Core core({.threads = 8});
-        EXPECT_EQ((Problem<float, As::standard>(order, most).find(what)), vmkmOk);
-        EXPECT_EQ(core.threadsAsked, 0);
-        EXPECT_EQ((Problem<float, As::standard>(order, most + 1).find(what)), vmkmOk);
-        EXPECT_EQ(core.threadsAsked, 1);
+        const auto find = [&](int count) { EXPECT_EQ((Problem<float, As::standard>(order, count).find(what)), vmkmOk); };
+        EXPECT_EQ(questionsForThreads([&] { find(most); }), 0);
+        EXPECT_EQ(questionsForThreads([&] { find(most + 1); }), 1);
     };
     for (const auto& [order, most] : {std::pair{1, 125}, {2, 35}, {3, 16}, {6, 4}, {12, 1}})
         for (const Find what : {both, left, right}) check(what, order, most);
-    check(values, 1, 125), check(values, 4, 12);
+    check(values, 1, 125);
+    check(values, 4, 12);
 }
 
 // Mends one argument after another: what is still wrong decides the status.
@@ -442,32 +436,40 @@ TEST(GeneralEigen, ChecksInOrder) {
             Problem<T, as> p(2, 2);
             int order = 0, count = 0;
             T* realParts = nullptr;
-            Scratch<T> scratch(2, true);
+            const Scratch<T> scratch = scratchFor<T>(2, true);
             const auto status = [&] {
-                if (vectors) return call(bothMa.get<T, as>(), p.src, p.right, p.left, realParts, p.im.data(), order, count, scratch.data());
-                return call(valuesMa.get<T, as>(), p.src, realParts, p.im.data(), order, count, scratch.data());
+                if (vectors) return call(bothMa, p.src, p.right, p.left, realParts, p.im.data(), order, count, scratch);
+                return call(valuesMa, p.src, realParts, p.im.data(), order, count, scratch);
             };
-            const auto mend = [](auto& what, auto value) { what = value; };
-            const int32_t stride = p.src.objStride, row = p.src.rowStride;
-            for (auto* operand : {&p.src, &p.right, &p.left}) operand->objStride = 0, operand->rowStride = 2, operand->offset = -4;
+            const auto setStrides = [](auto& operand, int32_t object, int32_t row) {
+                operand.objStride = object;
+                operand.rowStride = row;
+            };
+            const auto mendStrides = [&, object = p.src.objStride, row = p.src.rowStride](auto& operand) {
+                setStrides(operand, object, row);
+            };
+            for (auto* operand : {&p.src, &p.right, &p.left}) {
+                setStrides(*operand, 0, 2);
+                operand->offset = -4;
+            }
             EXPECT_EQ(status(), vmkmErrNullPointer);
-            mend(realParts, p.re.data());
+            realParts = p.re.data();
             EXPECT_EQ(status(), vmkmErrSizeNotPositive);
-            mend(order, 2);
+            order = 2;
             EXPECT_EQ(status(), vmkmErrCountNotPositive);
-            mend(count, 1);
+            count = 1;
             EXPECT_EQ(status(), badPlace);
-            mend(p.src.offset, 0);
+            p.src.offset = 0;
             EXPECT_EQ(status(), vmkmErrBadStride);
-            mend(p.src.objStride, stride), mend(p.src.rowStride, row);
+            mendStrides(p.src);
             EXPECT_EQ(status(), vectors ? badPlace : vmkmOk);
-            mend(p.right.offset, 0);
+            p.right.offset = 0;
             EXPECT_EQ(status(), vectors ? badPlace : vmkmOk);
-            mend(p.left.offset, 0);
+            p.left.offset = 0;
             EXPECT_EQ(status(), vectors ? vmkmErrBadStride : vmkmOk);
-            mend(p.right.objStride, stride), mend(p.right.rowStride, row);
+            mendStrides(p.right);
             EXPECT_EQ(status(), vectors ? vmkmErrBadStride : vmkmOk);
-            mend(p.left.objStride, stride), mend(p.left.rowStride, row);
+            mendStrides(p.left);
             EXPECT_EQ(status(), vmkmOk);
         }
     });

@@ -1,17 +1,17 @@
 // Sums, differences, products with constants, linear combinations, cross products: every function against its formula.
 #include <sys/mman.h>
-#include <xmmintrin.h>
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <string_view>
 
-#include "core.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
 
+// An operand as the names of functions have it.
 enum class Code { m, t, ma, ta, v, va, c, ca };
 using enum Code;
 constexpr bool isArray(Code code) { return code == ma || code == ta || code == va || code == ca; }
@@ -26,6 +26,11 @@ constexpr Kind kind(Code code) {
 struct Size {
     int width, height, count;
 };
+constexpr Size stored(Code code, Size used) {
+    const int members = isArray(code) ? used.count : 1;
+    if (isConstant(code)) return {1, 1, members};
+    return isTransposed(code) ? Size{used.height, used.width, members} : Size{used.width, used.height, members};
+}
 
 // Of a C function: a pointer or a number.
 struct Argument {
@@ -54,21 +59,12 @@ struct Operand {
 };
 template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as, kind(ofCode)> {
     using Base = Objects<T, as, kind(ofCode)>;
-    OperandOf(Size size, Gaps gaps, int number)
-        : Base(isConstant(ofCode)     ? 1
-               : isTransposed(ofCode) ? size.width
-                                      : size.height,
-               isConstant(ofCode)     ? 1
-               : isTransposed(ofCode) ? size.height
-                                      : size.width,
-               isArray(ofCode) ? size.count : 1, gaps) {
+    OperandOf(Size size, Gaps gaps, int number) : Base(size.height, size.width, size.count, gaps) {
         code = ofCode;
         members = this->count;
         strides = {&this->objStride, &this->rowStride, &this->elemStride};
         byteOffset = &this->offset;
-        for (int k = 0; k < this->count; ++k)  // no two operands alike
-            for (int i = 0; i < this->rows; ++i)
-                for (int j = 0; j < this->columns; ++j) this->set(k, i, j, Base::operator()(k, i, j) + number);
+        fill(*this, [&](int k, int i, int j) { return Base::operator()(k, i, j) + number; });  // no two operands alike
         this->remember();
     }
     double operator()(int k, int i, int j) const override {
@@ -93,7 +89,7 @@ using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps, int number);
 template <class T, As as> MakeOperand makeOperand(Code code) {
     constexpr auto make = []<Code code>() -> MakeOperand {
         return [](Size size, Gaps gaps, int number) -> std::unique_ptr<Operand> {
-            return std::make_unique<OperandOf<T, as, code>>(size, gaps, number);
+            return std::make_unique<OperandOf<T, as, code>>(stored(code, size), gaps, number);
         };
     };
     const MakeOperand all[] = {make.template operator()<m>(),  make.template operator()<t>(), make.template operator()<ma>(),
@@ -135,7 +131,8 @@ struct Function {
     Call operator()(Size size, Gaps gaps = {}, Gaps dstGaps = {}) const {
         if (!matrices()) size.height = 1;
         if (!arrays()) size.count = 1;
-        Call made{*this, size, {}, operand(matrices() ? (arrays() ? ma : m) : arrays() ? va : v)(size, dstGaps, 0)};
+        const Code one = matrices() ? m : v, each = matrices() ? ma : va;
+        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps, 0)};
         for (Code code : codes) made.sources.push_back(operand(code)(size, gaps, static_cast<int>(made.sources.size())));
         return made;
     }
@@ -349,7 +346,10 @@ TEST(Elementwise, WorksInPlace) {
 TEST(Elementwise, MayReplaceATransposedSquareGivenByElement) {
     double a[] = {1, 2, 3, 4, 5, 6, 7, 8, 9}, b[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
     double *as[9], *bs[9];
-    for (int e = 0; e < 9; ++e) as[e] = a + e, bs[e] = b + e;
+    for (int e = 0; e < 9; ++e) {
+        as[e] = a + e;
+        bs[e] = b + e;
+    }
     ASSERT_EQ(vmkmAdd_tm_64f_P(as, 0, bs, 0, as, 0, 3, 3), vmkmOk);
     EXPECT_EQ(std::to_array(a), (std::array<double, 9>{11, 24, 37, 42, 55, 68, 73, 86, 99}));
 }
@@ -465,9 +465,7 @@ TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
         for (const int count : {5, 5000}) {
             if (!function.arrays()) continue;
             Call call = function({3, 4, count});
-            const Core core({.threads = 1});
-            ASSERT_EQ(call(), vmkmOk);
-            EXPECT_EQ(core.threadsAsked, count > 5);
+            EXPECT_EQ(questionsForThreads([&] { EXPECT_EQ(call(), vmkmOk); }), count > 5);
         }
     });
 }
@@ -476,15 +474,14 @@ TEST(Elementwise, RoundsAsTheCallerWantsOnAnyNumberOfThreads) {
     ofEveryFunction([](const Function& function) {
         if (function.name != "Add_tam" && function.name != "Mul_vaca") return;
         Call call = function({function.sized ? 20 : 3, 2, 20000});
-        const unsigned usual = _mm_getcsr(), upwards = usual | _MM_ROUND_UP | _MM_FLUSH_ZERO_ON;
-        for (unsigned mode : {usual, upwards}) {  // the first calls start the threads, which take over the mode of that moment
-            _mm_setcsr(mode);
+        for (int flags :
+             {0, _MM_ROUND_UP | _MM_FLUSH_ZERO_ON}) {  // the first calls start the threads, which take over the mode of that moment
+            const Mode mode(flags);
             EXPECT_EQ(call(), vmkmOk);
             expectResult(call);
             onSeveralThreads([&] { EXPECT_EQ(call(), vmkmOk); });
             expectResult(call);
         }
-        _mm_setcsr(usual);
     });
 }
 

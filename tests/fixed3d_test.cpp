@@ -5,7 +5,6 @@
 #include <limits>
 #include <utility>
 
-#include "core.h"
 #include "objects.h"
 
 namespace {
@@ -458,11 +457,12 @@ TEST(AffineTransform3DH, DividesOrMarksEachPoint) {
     for (int gap : {0, 1})
         for (int count : {1, 4, 7}) {
             Matrix byZ = telling;  // divides by z
-            byZ[11] = 1, byZ[15] = 0;
+            byZ[11] = 1;
+            byZ[15] = 0;
             Square by = square(byZ, gap);
             Columns src(1, 3, count, {.elem = gap, .object = 1}), dst(1, 3, count, {.elem = gap});
             const float depths[] = {1, FLT_MIN, 0x1.000002p-126f, notANumber, -FLT_MIN, 1, 0};
-            for (int k = 0; k < count; ++k) src.set(k, 0, 0, 1), src.set(k, 0, 1, 1), src.set(k, 0, 2, depths[k]);
+            fill(src, [&](int k, int, int j) { return j == 2 ? depths[k] : 1; });
             src.remember();
             EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, dst, count), count == 1 ? vmkmOk : vmkmErrZeroDivisor);
             for (int k = 0; k < count; ++k) {
@@ -477,20 +477,12 @@ TEST(AffineTransform3DH, DividesOrMarksEachPoint) {
 TEST(AffineTransform3DH, IsTheSameOnAnyNumberOfThreads) {
     constexpr int count = 100003;
     Square by = square(m, 0);
-    Columns src(1, 3, count), alone(1, 3, count), together(1, 3, count);
+    Columns src(1, 3, count), dst(1, 3, count);
     for (int j = 0; j < 3; ++j) src.set(count / 2, 0, j, notANumber);
-    EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, alone, count), vmkmErrZeroDivisor);
-    onSeveralThreads([&] { EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, together, count), vmkmErrZeroDivisor); });
-    together.remember();
-    for (int k = 0; k < count; ++k)
-        for (int j = 0; j < 3; ++j) together.set(k, 0, j, alone(k, 0, j));
-    EXPECT_TRUE(together.untouched());
+    expectSameOnSeveralThreads([&] { EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, dst, count), vmkmErrZeroDivisor); }, dst);
 
-    for (int points : {130, 131}) {
-        const Core core({.threads = 1});
-        call(vmkmAffineTransform3DH_mva_32f, by, src, together, points);
-        EXPECT_EQ(core.threadsAsked, points > 130);
-    }
+    for (int points : {130, 131})
+        EXPECT_EQ(questionsForThreads([&] { call(vmkmAffineTransform3DH_mva_32f, by, src, dst, points); }), points > 130);
 }
 
 TEST(AffineTransform3DH, ReportsTheFirstFault) {

@@ -1,6 +1,4 @@
 // Determinants and inverses.
-#include <xmmintrin.h>
-
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -13,8 +11,8 @@
 #include <utility>
 #include <vector>
 
-#include "core.h"
 #include "faults.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
@@ -24,18 +22,8 @@ constexpr auto detMa = VMKM_ARRAYS(vmkmDet_ma);
 constexpr auto invertM = VMKM_SINGLES(vmkmInvert_m);
 constexpr auto invertMa = VMKM_ARRAYS(vmkmInvert_ma);
 
-// As much as the functions may use, off any alignment.
-template <class T> struct Scratch {
-    std::unique_ptr<char[]> memory;
-    explicit Scratch(int order) : memory(new char[1 + order * order * sizeof(T) + 4 * order]) {}
-    operator T*() const { return reinterpret_cast<T*>(memory.get() + 1); }
-};
-
-template <class Objects, class Value> void fill(Objects& matrices, const Value& value) {
-    for (int k = 0; k < matrices.count; ++k)
-        for (int i = 0; i < matrices.rows; ++i)
-            for (int j = 0; j < matrices.columns; ++j) matrices.set(k, i, j, value(k, i, j));
-}
+// As much as the functions may use.
+template <class T> Scratch<T> scratchFor(int order) { return Scratch<T>(order * order * sizeof(T) + order * sizeof(int32_t)); }
 
 template <class Objects> long double determinant(const Objects& a, int k) {
     const int n = a.rows;
@@ -47,9 +35,9 @@ template <class Objects> long double determinant(const Objects& a, int k) {
         int pivot = c;
         for (int i = c; i < n; ++i)
             if (std::abs(m[i][c]) > std::abs(m[pivot][c])) pivot = i;
-        if (pivot != c) std::swap(m[c], m[pivot]), product = -product;
+        std::swap(m[c], m[pivot]);
         if (m[c][c] == 0) return 0;
-        product *= m[c][c];
+        product *= pivot == c ? m[c][c] : -m[c][c];
         for (int i = c + 1; i < n; ++i)
             for (int j = n - 1; j >= c; --j) m[i][j] -= m[i][c] / m[c][c] * m[c][j];
     }
@@ -64,17 +52,17 @@ TEST(Determinant, OfAllOrders) {
     everywhere([]<class T, As as>() {
         for (int n : orders)
             for (const Gaps& gaps : layouts) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gaps);
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
                 std::vector<T> dst(count + 1, 99);
-                ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), count), vmkmOk);
+                ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), dst.data(), count), vmkmOk);
                 for (int k = 0; k < count; ++k) {
                     const long double expected = determinant(src, k), size = std::max(std::pow(2.0L, n), std::abs(expected));
-                    EXPECT_NEAR(dst[k] / size, expected / size, n * n * std::numeric_limits<T>::epsilon());
+                    EXPECT_NEAR(dst[k] / size, expected / size, n * n * epsilon<T>);
                     copyMember(one, src, k);
                     T alone;
-                    ASSERT_EQ(call(detM.get<T, as>(), one, n, (T*)Scratch<T>(n), &alone), vmkmOk);
+                    ASSERT_EQ(call(detM, one, n, scratchFor<T>(n), &alone), vmkmOk);
                     EXPECT_EQ(alone, dst[k]);
                 }
                 EXPECT_EQ(dst[count], 99);
@@ -90,7 +78,8 @@ template <class A, class X> double residual(const A& a, int k, const X& x, int l
             long double sum = -(i == j), size = 1;
             for (int m = 0; m < a.rows; ++m) {
                 const long double term = static_cast<long double>(a(k, i, m)) * x(l, m, j);
-                sum += term, size += std::abs(term);
+                sum += term;
+                size += std::abs(term);
             }
             worst = std::max(worst, static_cast<double>(std::abs(sum) / size));
         }
@@ -99,31 +88,33 @@ template <class A, class X> double residual(const A& a, int k, const X& x, int l
 
 // Each row and column has a large element, which wanders from member to member.
 template <class Objects> void makeRegular(Objects& a) {
-    fill(a, [&](int k, int i, int j) { return a(k, i, j) + (((k % 2 ? i : a.rows - 1 - i) + k) % a.rows == j ? 9 : 0); });
+    fill(a, [&](int k, int i, int j) {
+        const int place = k % 2 ? i : a.rows - 1 - i;
+        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
+    });
 }
 
 TEST(Inverse, OfAllOrders) {
     everywhere([]<class T, As as>() {
         for (int n : orders)
             for (const Gaps& gaps : layouts) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gaps.elem << gaps.row);
-                const double accuracy = 10 * n * std::numeric_limits<T>::epsilon();
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gaps);
+                const double accuracy = 10 * n * epsilon<T>;
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps), dst(n, n, count, gaps);
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps), inverse(n, n, 1, gaps);
                 makeRegular(src);
-                const Scratch<T> scratch(n);
-                ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)scratch, dst, n, count), vmkmOk);
+                const Scratch<T> scratch = scratchFor<T>(n);
+                ASSERT_EQ(call(invertMa, src, scratch, dst, n, count), vmkmOk);
                 EXPECT_TRUE(dst.gapsUntouched());
                 for (int k = 0; k < count; ++k) {
                     EXPECT_LT(residual(src, k, dst, k), accuracy) << k;
                     copyMember(one, src, k);
-                    ASSERT_EQ(call(invertM.get<T, as>(), one, (T*)scratch, inverse, n), vmkmOk);
+                    ASSERT_EQ(call(invertM, one, scratch, inverse, n), vmkmOk);
                     EXPECT_TRUE(inverse.gapsUntouched());
                     EXPECT_LT(residual(one, 0, inverse, 0), accuracy) << k;
                 }
-                ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)scratch, src, n, count), vmkmOk);
-                for (int k = 0; k < count; ++k)
-                    for (int e = 0; e < n * n; ++e) EXPECT_EQ(src(k, e / n, e % n), dst(k, e / n, e % n));
+                ASSERT_EQ(call(invertMa, src, scratch, src, n, count), vmkmOk);
+                expectElements(src, dst);
             }
     });
 }
@@ -144,7 +135,6 @@ Set inOrder(std::string order, const Set& rows, int n) {
     if (order == "down") order = std::string("543210").substr(6 - k);
     if (order == "last first")
         order = last ? std::to_string(k - 1) + std::string("01234").substr(0, k - 1) : std::string("01234").substr(0, k);
-    if (order == "first four") order = last ? "2103" : "2310";
     if (order == "apart three") order = rows[0] ? "012" : "210";
     Set result;
     for (char place : order) result.push_back(rows[place - '0']);
@@ -183,13 +173,14 @@ TEST(Determinant, AddsInItsOrder) {
         for (int n = 3; n <= 6; ++n)
             for (const Gaps& gaps : layouts) {
                 const bool apart = gaps.elem && as != As::perElement;
-                const char* const three = n > 4 ? "last first" : apart ? "apart three" : "up";
+                const char* const upToFour = apart ? "apart three" : "up";
+                const char* const three = n > 4 ? "last first" : upToFour;
                 std::vector<Step> steps = {{firstOf(3), 2, three}, {firstOf(4), 3, "last first"}, {firstOf(5), 4, "last first"}};
                 steps.resize(n - 3);
                 steps.push_back({firstOf(n), n - 1, std::array{"down", "up", "03124", "041235"}[n - 3]});
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
                 std::vector<T> dst(count);
-                call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), count);
+                call(detMa, src, n, scratchFor<T>(n), dst.data(), count);
                 for (int k = 0; k < count; ++k) {
                     const auto transposed = [&](int i, int j) { return src(k, j, i); };
                     EXPECT_EQ(dst[k], (Minors<T, decltype(transposed)>{n, steps, transposed}.on(firstOf(n), firstOf(n)))) << n << apart;
@@ -220,11 +211,11 @@ TEST(Inverse, OfOrder3AddsInItsOrder) {
             };
             Objects<T, as, Kind::matrices> src(3, 3, count, gaps), dst(3, 3, count, gaps);
             Objects<T, as, Kind::matrix> one(3, 3, 1, gaps), inverse(3, 3, 1, gaps);
-            call(invertMa.get<T, as>(), src, (T*)Scratch<T>(3), dst, 3, count);
+            call(invertMa, src, scratchFor<T>(3), dst, 3, count);
             for (int k = 0; k < count; ++k) {
                 expectInverse<T>(steps(true), src, k, dst);
                 copyMember(one, src, k);
-                call(invertM.get<T, as>(), one, (T*)Scratch<T>(3), inverse, 3);
+                call(invertM, one, scratchFor<T>(3), inverse, 3);
                 expectInverse<T>(steps(false), one, 0, inverse);
             }
         }
@@ -252,12 +243,15 @@ TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
                 Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps);
                 makeDiagonals<T>(src);
                 std::vector<T> dst(src.count);
-                const auto compute = [&] { ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), src.count), vmkmOk); };
+                const auto compute = [&] { ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), dst.data(), src.count), vmkmOk); };
                 compute();
                 for (int k = 0; k < src.count; ++k) {
                     long double expected = n % 2 ? 1 : -1;
                     int exponent = 0;
-                    for (int i = 0; i < n; ++i) expected *= i % 3 + 1, exponent += far<T> * units[k][i % units[k].size()];
+                    for (int i = 0; i < n; ++i) {
+                        expected *= i % 3 + 1;
+                        exponent += far<T> * units[k][i % units[k].size()];
+                    }
                     EXPECT_EQ(dst[k], static_cast<T>(std::ldexp(expected, exponent))) << "order " << n << ", units " << k;
                 }
                 for (int k = 0; k < src.count; ++k) src.set(k, n - 1, 0, 0);
@@ -275,10 +269,9 @@ TEST(Determinant, KeepsTheCallersFlags) {
         Objects<T, as, Kind::matrices> src(3, 3, count);
         T dst[count];
         std::feclearexcept(FE_ALL_EXCEPT);
-        _mm_setcsr(_mm_getcsr() | _MM_EXCEPT_OVERFLOW);
-        call(detMa.get<T, as>(), src, 3, (T*)Scratch<T>(3), dst, count);
+        const Mode overflowed(_MM_EXCEPT_OVERFLOW);
+        call(detMa, src, 3, scratchFor<T>(3), dst, count);
         EXPECT_EQ(_mm_getcsr() & (_MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW), _MM_EXCEPT_OVERFLOW);
-        std::feclearexcept(FE_ALL_EXCEPT);
     });
 }
 
@@ -311,7 +304,7 @@ TEST(Determinant, IsRightWhateverTheSizesOfTheElements) {
                 return random() % 5 < 2 ? 0 : std::ldexp(T(random() % 2000) / 1000 - 1, exponent);
             });
             std::vector<T> dst(src.count);
-            ASSERT_EQ(call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), src.count), vmkmOk);
+            ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), dst.data(), src.count), vmkmOk);
             for (int k = 0; k < src.count; ++k) {
                 const auto [expected, size] = termsOf(src, k);
                 if (std::abs(expected) > Limits::max()) continue;
@@ -337,8 +330,8 @@ TEST(Determinant, OfIntegersIsExact) {
             fill(scaled,
                  [&](int k, int i, int j) { return std::ldexp(src(k, i, j), far<T> * ((i == 0) + (i == 1) - (j == 1) - (j == 2))); });
             std::vector<T> dst(50), ofScaled(50);
-            call(detMa.get<T, as>(), src, n, (T*)Scratch<T>(n), dst.data(), 50);
-            call(detMa.get<T, as>(), scaled, n, (T*)Scratch<T>(n), ofScaled.data(), 50);
+            call(detMa, src, n, scratchFor<T>(n), dst.data(), 50);
+            call(detMa, scaled, n, scratchFor<T>(n), ofScaled.data(), 50);
             for (int k = 0; k < 50; ++k) EXPECT_EQ(dst[k], std::round(determinant(src, k))) << n;
             EXPECT_EQ(ofScaled, dst) << n;
         }
@@ -351,16 +344,16 @@ TEST(Inverse, ExistsWhateverTheUnits) {
             for (const Gaps& gaps : layouts) {
                 Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps), dst(n, n, src.count, gaps);
                 makeDiagonals<T>(src);
-                for (int rounding : {FE_TOWARDZERO, FE_TONEAREST}) {  // toward zero, what overflows looks like a number
-                    std::fesetround(rounding);
-                    const auto status = call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count);
-                    std::fesetround(FE_TONEAREST);
-                    ASSERT_EQ(status, vmkmOk) << n;
+                for (int rounding : {_MM_ROUND_TOWARD_ZERO, _MM_ROUND_NEAREST}) {  // toward zero, what overflows looks like a number
+                    {
+                        const Mode mode(rounding);
+                        ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmOk) << n;
+                    }
                     for (int k = 0; k < src.count; ++k)
                         for (int i = 0; i < n; ++i)
                             for (int j = 0; j < n; ++j) {
                                 const T expected = (j + 1) % n == i ? 1 / src(k, j, i) : 0;
-                                EXPECT_NEAR(dst(k, i, j), expected, 4 * std::numeric_limits<T>::epsilon() * expected)
+                                EXPECT_NEAR(dst(k, i, j), expected, 4 * epsilon<T> * expected)
                                     << n << " units " << k << " rounding " << rounding;
                             }
                 }
@@ -379,7 +372,12 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
             for (int m = 0; m < n; ++m) values[m] = std::pow(condition, -1.0L * m / (n - 1));
             for (int k = 0; k < count; ++k) {
                 long double xx = 0, yy = 0;
-                for (int i = 0; i < n; ++i) x[i] = src(k, i, 0), y[i] = src(k, i, 1), xx += x[i] * x[i], yy += y[i] * y[i];
+                for (int i = 0; i < n; ++i) {
+                    x[i] = src(k, i, 0);
+                    y[i] = src(k, i, 1);
+                    xx += x[i] * x[i];
+                    yy += y[i] * y[i];
+                }
                 const auto element = [&](int i, int j, int power) {
                     long double sum = 0;
                     for (int m = 0; m < n; ++m)
@@ -392,11 +390,12 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j < n; ++j) src.set(k, i, j, static_cast<T>(element(i, j, 1)));
             }
-            ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, count), vmkmOk) << n;
-            for (int e = 0; e < count * n * n; ++e)
-                EXPECT_NEAR(dst(e / n / n, e / n % n, e % n) / condition, inverse[e] / condition,
-                            4 * condition * std::numeric_limits<T>::epsilon())
-                    << n;
+            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, count), vmkmOk) << n;
+            auto expected = inverse.begin();
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j)
+                        EXPECT_NEAR(dst(k, i, j) / condition, *expected++ / condition, 4 * condition * epsilon<T>) << n;
         }
     });
 }
@@ -408,35 +407,32 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
             Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
             std::minstd_rand random;
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
-            call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
             for (int k = 0; k < src.count; k += 4)
                 for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
-            ASSERT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), others, n, src.count), vmkmErrSingularMatrix);
-            for (int k = 0; k < src.count; ++k)
-                for (int e = 0; k % 4 && e < n * n; ++e) ASSERT_EQ(others(k, e / n, e % n), dst(k, e / n, e % n)) << n << ' ' << k;
+            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
+            expectElements(others, [&](int k, int i, int j) { return k % 4 ? dst(k, i, j) : others(k, i, j); });
         }
     });
 }
 
 // The determinants of these matrices may be small beside their terms: those that lose too many digits are found out.
 TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
-    const auto test = []<class T>(T) {
+    inBothTypes([]<class T>() {
         for (int n : {3, 4}) {
             Objects<T, As::standard, Kind::matrices> src(n, n, 20000), dst(n, n, src.count);
             std::minstd_rand random(7);
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 100000); });
             fill(dst, [](int, int, int) { return T(0); });
-            call(invertMa.get<T, As::standard>(), src, (T*)Scratch<T>(n), dst, n, src.count);
+            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            int singular = 0;
             for (int k = 0; k < src.count; ++k) {
-                const bool isSingular = dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0;
-                if (!isSingular) {
-                    EXPECT_LT(residual(src, k, dst, k), 1500 * std::numeric_limits<T>::epsilon()) << n << ' ' << k;
-                }
+                if (dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0) ++singular;
+                else EXPECT_LT(residual(src, k, dst, k), 1500 * epsilon<T>) << n << ' ' << k;
             }
+            EXPECT_LT(singular, src.count / 2);
         }
-    };
-    test(1.0f);
-    test(1.0);
+    });
 }
 
 TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
@@ -446,12 +442,12 @@ TEST(Inverse, IsRefusedIfRowsDependOnEachOther) {
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
                 fill(src, [&](int k, int i, int j) { return n < 3 ? T(0.1) * (i + 1) * (j && k % 2) : T(0.1) * (i * n + j + k + 1); });
                 src.remember();
-                EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), src, n, count), vmkmErrSingularMatrix) << n;
+                EXPECT_EQ(call(invertMa, src, scratchFor<T>(n), src, n, count), vmkmErrSingularMatrix) << n;
                 EXPECT_TRUE(src.untouched()) << n;
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
                 for (int k = 0; k < count; ++k) {
                     copyMember(one, src, k);
-                    EXPECT_EQ(call(invertM.get<T, as>(), one, (T*)Scratch<T>(n), one, n), vmkmErrSingularMatrix) << n << ' ' << k;
+                    EXPECT_EQ(call(invertM, one, scratchFor<T>(n), one, n), vmkmErrSingularMatrix) << n << ' ' << k;
                 }
             }
     });
@@ -472,7 +468,7 @@ TEST(Inverse, IsRefusedIfOneRowDependsOnAllOthers) {
                     src.set(k, n - 1, j, static_cast<T>(sum));
                 }
             fill(dst, [](int, int, int) { return T(7); });
-            EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)Scratch<T>(n), dst, n, src.count), vmkmErrSingularMatrix) << n;
+            EXPECT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmErrSingularMatrix) << n;
             for (int k = 0; n <= 32 && k < src.count; ++k) EXPECT_EQ(dst(k, 0, 0), 7) << n << ' ' << k;  // none was taken for regular
         }
     });
@@ -485,25 +481,15 @@ TEST(Inverse, GivesTheSameOnAnyNumberOfThreads) {
         for (int n : {2, 4, 5, 8, 40}) {  // the largest in scratch memory
             const int count = 100003 / n / n;
             Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
-            const Scratch<T> scratch(n);
+            const Scratch<T> scratch = scratchFor<T>(n);
             for (int k = 5; k < count; k += 977)  // some are singular, and some need more care than others
                 for (int j = 0; j < n; ++j) src.set(k, 1, j, k % 2 ? 0 : std::ldexp(src(k, 1, j), far<T>));
             std::vector<T> determinants(count);
             const auto run = [&] {
-                EXPECT_EQ(call(detMa.get<T, as>(), src, n, (T*)scratch, determinants.data(), count), vmkmOk);
-                EXPECT_EQ(call(invertMa.get<T, as>(), src, (T*)scratch, dst, n, count), vmkmErrSingularMatrix);
+                EXPECT_EQ(call(detMa, src, n, scratch, determinants.data(), count), vmkmOk);
+                EXPECT_EQ(call(invertMa, src, scratch, dst, n, count), vmkmErrSingularMatrix);
             };
-            const auto results = [&] {
-                std::vector<T> all = std::exchange(determinants, std::vector<T>(count));
-                for (int k = 0; k < count; ++k)
-                    for (int e = 0; e < n * n; ++e) all.push_back(dst(k, e / n, e % n)), dst.set(k, e / n, e % n, 0);
-                return all;
-            };
-            results();
-            run();
-            const std::vector<T> alone = results();
-            onSeveralThreads(run);
-            EXPECT_EQ(results(), alone) << n;
+            expectSameOnSeveralThreads(run, dst, determinants);
         }
     });
 }
@@ -516,11 +502,10 @@ TEST(Inverse, StaysOnItsThreadUpToItsLimit) {
             makeRegular(src);
             std::vector<T> determinants(count);
             const auto asked = [&](int objects, bool inverse) {
-                Core core({});
-                const Scratch<T> scratch(4);
-                if (inverse) call(invertMa.get<T, as>(), src, (T*)scratch, src, 4, objects);
-                else call(detMa.get<T, as>(), src, 4, (T*)scratch, determinants.data(), objects);
-                return core.threadsAsked;
+                return questionsForThreads([&] {
+                    if (inverse) call(invertMa, src, scratchFor<T>(4), src, 4, objects);
+                    else call(detMa, src, 4, scratchFor<T>(4), determinants.data(), objects);
+                });
             };
             EXPECT_EQ(asked(14400 / 4, false), 0);
             EXPECT_EQ(asked(14400 / 4 + 1, false), 1);
@@ -536,14 +521,14 @@ TEST(Inverse, ReportsTheFirstFault) {
         Objects<T, as, Kind::matrix> one(1, 1, 1);
         T room[2], dst[1];
         const auto at = [&](bool given) { return given ? room : nullptr; };
-        const auto ofMany = [&](const auto& callWith) { expectFaultsInOrder(true, true, as != As::standard, callWith, many); };
-        const auto ofOne = [&](const auto& callWith) {
-            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, one);
-        };
-        ofMany([&](bool given, int n, int count) { return call(detMa.get<T, as>(), many, n, at(given), dst, count); });
-        ofMany([&](bool given, int n, int count) { return call(invertMa.get<T, as>(), many, at(given), many, n, count); });
-        ofOne([&](bool given, int n, int) { return call(detM.get<T, as>(), one, n, at(given), dst); });
-        ofOne([&](bool given, int n, int) { return call(invertM.get<T, as>(), one, at(given), one, n); });
+        const auto determinants = [&](bool given, int n, int count) { return call(detMa, many, n, at(given), dst, count); };
+        const auto inverses = [&](bool given, int n, int count) { return call(invertMa, many, at(given), many, n, count); };
+        const auto determinant = [&](bool given, int n, int) { return call(detM, one, n, at(given), dst); };
+        const auto inverse = [&](bool given, int n, int) { return call(invertM, one, at(given), one, n); };
+        expectFaultsInOrder(determinants, many);
+        expectFaultsInOrder(inverses, many);
+        expectFaultsInOrder(determinant, one);
+        expectFaultsInOrder(inverse, one);
     });
 }
 

@@ -6,7 +6,6 @@
 #include <numeric>
 #include <utility>
 
-#include "core.h"
 #include "faults.h"
 #include "objects.h"
 #include "sums.h"
@@ -65,7 +64,7 @@ template <class T> void expectProduct(const Rows<T>& factors, const Order& p, co
         for (int j = 0; j < n; ++j) {
             T product = i <= j ? factors[p[i]][j] : 0;
             for (int k = 0; k < std::min(i, j + 1); ++k) product += factors[p[i]][k] * factors[p[k]][j];
-            EXPECT_NEAR(product, matrix[p[i]][j], 30 * std::numeric_limits<T>::epsilon());
+            EXPECT_NEAR(product, matrix[p[i]][j], 30 * epsilon<T>);
         }
 }
 
@@ -73,11 +72,11 @@ TEST(LUDecomp, FactorsMatrices) {
     everywhere([]<class T, As as>() {
         for (int n : sizes)
             for (const Gaps& gap : gaps) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gap.elem << gap.row);
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gap);
                 Objects<T, as, Kind::matrices> src(n, n, count, gap), dst(n, n, count, gap), inPlace(n, n, count, gap);
                 Order order(n * count + 1, 99), orderInPlace(n * count);
-                ASSERT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, n, count), vmkmOk);
-                ASSERT_EQ(call(decompMa.get<T, as>(), inPlace, orderInPlace.data(), inPlace, n, count), vmkmOk);
+                ASSERT_EQ(call(decompMa, src, order.data(), dst, n, count), vmkmOk);
+                ASSERT_EQ(call(decompMa, inPlace, orderInPlace.data(), inPlace, n, count), vmkmOk);
                 EXPECT_EQ(order[n * count], 99);
                 for (int k = 0; k < count; ++k) {
                     Rows<T> factors = rowsOf(src, k);
@@ -88,9 +87,9 @@ TEST(LUDecomp, FactorsMatrices) {
                     EXPECT_EQ(rowsOf(inPlace, k), factors) << k;
 
                     Objects<T, as, Kind::matrix> one(n, n, 1, gap), result(n, n, 1, gap);
-                    setRows(one, 0, rowsOf(src, k));
+                    copyMember(one, src, k);
                     Order ownOrder(n);
-                    ASSERT_EQ(call(decompM.get<T, as>(), one, ownOrder.data(), result, n), vmkmOk);
+                    ASSERT_EQ(call(decompM, one, ownOrder.data(), result, n), vmkmOk);
                     EXPECT_EQ(ownOrder, p) << k;
                     EXPECT_EQ(rowsOf(result, 0), factors) << k;
                     EXPECT_TRUE(result.gapsUntouched());
@@ -113,7 +112,7 @@ TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
                 for (int k = 0; k < 5; ++k)
                     for (int i = 0; i < n; ++i) src.set(k, i, 0, i < 3 ? column[i] : 0);
                 Order order(5 * n);
-                call(decompMa.get<T, as>(), src, order.data(), dst, n, 5);
+                call(decompMa, src, order.data(), dst, n, 5);
                 for (int k = 0; k < 5; ++k) EXPECT_EQ(order[k * n], pivot) << k << " of order " << n;
             }
     });
@@ -128,7 +127,7 @@ TEST(LUDecomp, RefusesAPivotThatVanishes) {
                 Objects<T, as, Kind::matrices> src(3, 3, count), dst(3, 3, count);
                 setRows(src, count / 2, Rows<T>{{2, 1, u}, {1, 3, u}, {u, u, 0}});
                 Order order(3 * count);
-                EXPECT_EQ(call(decompMa.get<T, as>(), src, order.data(), dst, 3, count), status) << count;
+                EXPECT_EQ(call(decompMa, src, order.data(), dst, 3, count), status) << count;
                 if (status == vmkmOk) {
                     EXPECT_NE(dst(count / 2, 2, 2), 0);
                 }
@@ -173,52 +172,78 @@ template <class T> std::vector<T> solve(const Rows<T>& a, const Order& p, const 
     return x;
 }
 
-TEST(LUBackSubst, SolvesSystems) {
-    everywhere([]<class T, As as>() {
-        for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 29, 40})
-            for (const Gaps& gap : gaps) {
-                SCOPED_TRACE(testing::Message() << "order " << n << ", gaps " << gap.elem << gap.row);
-                Objects<T, as, Kind::matrices> factors(n, n, count, gap);
-                Objects<T, as, Kind::vectors> b(1, n, count, gap), x(1, n, count, gap);
-                Objects<T, as, Kind::matrix> factorsOfOne(n, n, 1, gap);
-                Objects<T, as, Kind::vector> oneB(1, n, 1, gap), oneX(1, n, 1, gap);
-                Order orders;
-                for (int k = 0; k < count; ++k) {
-                    Rows<T> rows = rowsOf(factors, k);
-                    for (int i = 0; i < n; ++i) rows[i][(i + 1) % n] += 2 * n;  // well-conditioned, and rows change places
-                    const Rows<T> matrix = rows;
-                    const Order p = factor(rows);
-                    orders.insert(orders.end(), p.begin(), p.end());
-                    setRows(factors, k, rows);
+constexpr int ordersOfSystems[] = {1, 2, 3, 4, 5, 6, 7, 12, 29, 40};
 
-                    setRows(factorsOfOne, 0, rows), setRows(oneB, 0, rowsOf(b, k));
-                    ASSERT_EQ(call(solveMv.get<T, as>(), factorsOfOne, p.data(), oneB, oneX, n), vmkmOk);
-                    const std::vector<T> solution = rowsOf(oneX, 0)[0];
-                    EXPECT_EQ(solution, solve(rows, p, rowsOf(b, k)[0], false, sumsOf<T, as>(false, !gap.elem))) << k;
+// Makes every matrix well-conditioned, and such that its rows change places.
+template <class Matrices> void makeRegular(Matrices& a) {
+    fill(a, [&](int k, int i, int j) { return a(k, i, j) + ((i + 1) % a.rows == j ? 2 * a.rows : 0); });
+}
+// Puts the factors in the place of each matrix.
+template <class Matrices> Order factorAll(Matrices& matrices) {
+    Order orders;
+    for (int k = 0; k < matrices.count; ++k) {
+        auto rows = rowsOf(matrices, k);
+        const Order p = factor(rows);
+        setRows(matrices, k, rows);
+        orders.insert(orders.end(), p.begin(), p.end());
+    }
+    return orders;
+}
+
+TEST(LUBackSubst, SolvesOneSystem) {
+    everywhere([]<class T, As as>() {
+        for (int n : ordersOfSystems)
+            for (const Gaps& gap : gaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gap);
+                Objects<T, as, Kind::matrices> matrices(n, n, count, gap);
+                Objects<T, as, Kind::matrix> factors(n, n, 1, gap);
+                Objects<T, as, Kind::vector> b(1, n, 1, gap), x(1, n, 1, gap);
+                makeRegular(matrices);
+                for (int k = 0; k < count; ++k) {
+                    copyMember(factors, matrices, k);
+                    const Order p = factorAll(factors);
+                    ASSERT_EQ(call(solveMv, factors, p.data(), b, x, n), vmkmOk);
+                    EXPECT_TRUE(x.gapsUntouched());
+                    const std::vector<T> solution = rowsOf(x, 0)[0];
+                    EXPECT_EQ(solution, solve(rowsOf(factors, 0), p, rowsOf(b, 0)[0], false, sumsOf<T, as>(false, !gap.elem))) << k;
                     for (int i = 0; i < n; ++i) {
-                        const T product = std::inner_product(matrix[i].begin(), matrix[i].end(), solution.begin(), T(0));
-                        EXPECT_NEAR(product, b(k, 0, i), 50 * std::numeric_limits<T>::epsilon());
+                        const std::vector<T> row = rowsOf(matrices, k)[i];
+                        EXPECT_NEAR(std::inner_product(row.begin(), row.end(), solution.begin(), T(0)), b(0, 0, i), 50 * epsilon<T>);
                     }
                 }
-                const Sums sums = sumsOf<T, as>(true, !gap.elem);
+            }
+    });
+}
+
+TEST(LUBackSubst, SolvesSystemsWithOneMatrixAndWithMany) {
+    everywhere([]<class T, As as>() {
+        for (int n : ordersOfSystems)
+            for (const Gaps& gap : gaps) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gap);
+                Objects<T, as, Kind::matrices> factors(n, n, count, gap);
+                Objects<T, as, Kind::matrix> one(n, n, 1, gap);
+                Objects<T, as, Kind::vectors> b(1, n, count, gap), x(1, n, count, gap);
+                makeRegular(factors);
+                const Order orders = factorAll(factors);
+                copyMember(one, factors, 0);
                 const auto expectSolutions = [&](bool shared, const auto& solutions) {
                     for (int k = 0; k < count; ++k) {
                         const int f = shared ? 0 : k;
                         const Order p(&orders[f * n], &orders[f * n] + n);
+                        const Sums sums = sumsOf<T, as>(true, !gap.elem);
                         EXPECT_EQ(rowsOf(solutions, k)[0], solve(rowsOf(factors, f), p, rowsOf(b, k)[0], shared, sums)) << k;
                     }
                 };
-                ASSERT_EQ(call(solveMava.get<T, as>(), factors, orders.data(), b, x, n, count), vmkmOk);
+                ASSERT_EQ(call(solveMava, factors, orders.data(), b, x, n, count), vmkmOk);
                 expectSolutions(false, x);
-                setRows(factorsOfOne, 0, rowsOf(factors, 0));
-                ASSERT_EQ(call(solveMva.get<T, as>(), factorsOfOne, orders.data(), b, x, n, count), vmkmOk);
+                ASSERT_EQ(call(solveMva, one, orders.data(), b, x, n, count), vmkmOk);
                 expectSolutions(true, x);
-                EXPECT_TRUE(x.gapsUntouched() && b.untouched() && oneX.gapsUntouched());
+                EXPECT_TRUE(x.gapsUntouched() && b.untouched());
 
                 // In place.
                 Objects<T, as, Kind::vectors> shared(1, n, count, gap), each(1, n, count, gap);
-                call(solveMva.get<T, as>(), factorsOfOne, orders.data(), shared, shared, n, count);
-                call(solveMava.get<T, as>(), factors, orders.data(), each, each, n, count);
+                call(solveMva, one, orders.data(), shared, shared, n, count);
+                call(solveMava, factors, orders.data(), each, each, n, count);
                 expectSolutions(true, shared);
                 expectSolutions(false, each);
             }
@@ -234,7 +259,7 @@ TEST(LUBackSubst, DividesByZeroWithoutAWord) {
             for (int k = 0; k < 5; ++k) b.set(k, 0, n - 1, 50);
             Order order(n);
             std::iota(order.begin(), order.end(), 0);
-            EXPECT_EQ(call(solveMva.get<T, as>(), factors, order.data(), b, x, n, 5), vmkmOk);
+            EXPECT_EQ(call(solveMva, factors, order.data(), b, x, n, 5), vmkmOk);
             for (int k = 0; k < 5; ++k) EXPECT_TRUE(std::isinf(x(k, 0, n - 1))) << k;
         }
     });
@@ -246,10 +271,10 @@ TEST(LUBackSubst, KeepsTheDigitsOfSmallNumbers) {
         const int n = 3, count = 5, least = std::numeric_limits<T>::min_exponent;
         Objects<T, as, Kind::matrix> factors(n, n, 1);
         Objects<T, as, Kind::vectors> b(1, n, count), x(1, n, count);
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) factors.set(0, i, j, i != j ? 0 : i < 2 ? 1 : std::ldexp(T(1), least - 5));
+        fill(factors, [](int, int i, int j) { return i == j; });
+        factors.set(0, 2, 2, std::ldexp(T(1), least - 5));
         for (int k = 0; k < count; ++k) b.set(k, 0, 2, std::ldexp(T(1.345), least - 8));
-        EXPECT_EQ(call(solveMva.get<T, as>(), factors, Order{0, 1, 2}.data(), b, x, n, count), vmkmOk);
+        EXPECT_EQ(call(solveMva, factors, Order{0, 1, 2}.data(), b, x, n, count), vmkmOk);
         for (int k = 0; k < count; ++k) EXPECT_EQ(x(k, 0, 2), b(k, 0, 2) / factors(0, 2, 2));
     });
 }
@@ -264,48 +289,42 @@ TEST(LU, GivesTheSameBitsOnAnyNumberOfThreads) {
         Objects<T, as, Kind::vectors> b(1, n, count), each(1, n, count), shared(1, n, count);
         Order orders(n * count);
         const auto run = [&] {
-            EXPECT_EQ(call(decompMa.get<T, as>(), src, orders.data(), factors, n, count), vmkmOk);
-            setRows(one, 0, rowsOf(factors, 0));
-            call(solveMava.get<T, as>(), factors, orders.data(), b, each, n, count);
-            call(solveMva.get<T, as>(), one, orders.data(), b, shared, n, count);
+            EXPECT_EQ(call(decompMa, src, orders.data(), factors, n, count), vmkmOk);
+            copyMember(one, factors, 0);
+            call(solveMava, factors, orders.data(), b, each, n, count);
+            call(solveMva, one, orders.data(), b, shared, n, count);
         };
-        run();
-        factors.remember(), each.remember(), shared.remember();
-        const Order alone = std::exchange(orders, Order(n * count));
-        onSeveralThreads(run);
-        EXPECT_TRUE(factors.untouched() && each.untouched() && shared.untouched());
-        EXPECT_EQ(orders, alone);
+        expectSameOnSeveralThreads(run, factors, orders, each, shared);
 
         for (int i = 0; i < n; ++i) src.set(count - 1, i, 0, 0);
-        onSeveralThreads([&] { ASSERT_EQ(call(decompMa.get<T, as>(), src, orders.data(), factors, n, count), vmkmErrSingularMatrix); });
+        onSeveralThreads([&] { ASSERT_EQ(call(decompMa, src, orders.data(), factors, n, count), vmkmErrSingularMatrix); });
     });
 }
 
 TEST(LU, StaysOnItsThreadUpToItsLimit) {
     everywhere([]<class T, As as>() {
-        const auto threadsAsked = [](int n, int count, const auto& run) {
+        const auto questions = [](int n, int count, const auto& run) {
             Objects<T, as, Kind::matrices> matrices(n, n, count);
             Objects<T, as, Kind::vectors> vectors(1, n, count);
             Order order(n * count);
-            Core core({});
-            run(matrices, vectors, order.data(), n, count);
-            return core.threadsAsked;
+            return questionsForThreads([&] { run(matrices, vectors, order.data(), n, count); });
         };
         const auto decomp = [](auto& matrices, auto&, int32_t* order, int n, int count) {
-            call(decompMa.get<T, as>(), matrices, order, matrices, n, count);
+            call(decompMa, matrices, order, matrices, n, count);
         };
         const auto solveEach = [](auto& matrices, auto& vectors, int32_t* order, int n, int count) {
-            call(solveMava.get<T, as>(), matrices, order, vectors, vectors, n, count);
+            call(solveMava, matrices, order, vectors, vectors, n, count);
         };
         const auto solveShared = [](auto&, auto& vectors, int32_t* order, int n, int count) {
-            call(solveMva.get<T, as>(), Objects<T, as, Kind::matrix>(n, n, 1), order, vectors, vectors, n, count);
+            Objects<T, as, Kind::matrix> matrix(n, n, 1);
+            call(solveMva, matrix, order, vectors, vectors, n, count);
         };
-        EXPECT_EQ(threadsAsked(10, 10, decomp), 0);
-        EXPECT_EQ(threadsAsked(10, 11, decomp), 1);
-        EXPECT_EQ(threadsAsked(6, 25, solveEach), 0);
-        EXPECT_EQ(threadsAsked(6, 26, solveEach), 1);
-        EXPECT_EQ(threadsAsked(2, 174, solveShared), 0);
-        EXPECT_EQ(threadsAsked(2, 175, solveShared), 1);
+        EXPECT_EQ(questions(10, 10, decomp), 0);
+        EXPECT_EQ(questions(10, 11, decomp), 1);
+        EXPECT_EQ(questions(6, 25, solveEach), 0);
+        EXPECT_EQ(questions(6, 26, solveEach), 1);
+        EXPECT_EQ(questions(2, 174, solveShared), 0);
+        EXPECT_EQ(questions(2, 175, solveShared), 1);
     });
 }
 
@@ -317,28 +336,20 @@ TEST(LU, ReportsTheFirstFault) {
         Objects<T, as, Kind::vector> vector(1, 1, 1), solution(1, 1, 1);
         int32_t order[1] = {};
         const auto at = [&](bool given) { return given ? order : nullptr; };
-        const auto ofArrays = [](const auto& callWith, auto&... operands) {
-            expectFaultsInOrder(true, true, as != As::standard, callWith, operands...);
-        };
-        const auto ofOne = [](const auto& callWith, auto&... operands) {
-            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, operands...);
-        };
-        const auto decomposeAll = [&](bool given, int n, int count) {
-            return call(decompMa.get<T, as>(), matrices, at(given), factors, n, count);
-        };
+        const auto decomposeAll = [&](bool given, int n, int count) { return call(decompMa, matrices, at(given), factors, n, count); };
         const auto solveEach = [&](bool given, int n, int count) {
-            return call(solveMava.get<T, as>(), matrices, at(given), vectors, solutions, n, count);
+            return call(solveMava, matrices, at(given), vectors, solutions, n, count);
         };
         const auto solveShared = [&](bool given, int n, int count) {
-            return call(solveMva.get<T, as>(), matrix, at(given), vectors, solutions, n, count);
+            return call(solveMva, matrix, at(given), vectors, solutions, n, count);
         };
-        const auto decompose = [&](bool given, int n, int) { return call(decompM.get<T, as>(), matrix, at(given), factorsOfOne, n); };
-        const auto solveOne = [&](bool given, int n, int) { return call(solveMv.get<T, as>(), matrix, at(given), vector, solution, n); };
-        ofArrays(decomposeAll, matrices, factors);
-        ofArrays(solveEach, matrices, vectors, solutions);
-        ofArrays(solveShared, vectors, solutions);
-        ofOne(decompose, matrix, factorsOfOne);
-        ofOne(solveOne, matrix, vector, solution);
+        const auto decompose = [&](bool given, int n, int) { return call(decompM, matrix, at(given), factorsOfOne, n); };
+        const auto solveOne = [&](bool given, int n, int) { return call(solveMv, matrix, at(given), vector, solution, n); };
+        expectFaultsInOrder(decomposeAll, matrices, factors);
+        expectFaultsInOrder(solveEach, matrices, vectors, solutions);
+        expectFaultsInOrder(solveShared, vectors, solutions);
+        expectFaultsInOrder(decompose, matrix, factorsOfOne);
+        expectFaultsInOrder(solveOne, matrix, vector, solution);
     });
 }
 

@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "core.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -15,7 +14,8 @@ template <class T> T inTurn(const std::vector<T>& p, T total, std::size_t next =
 }
 template <class T> T inPairs(const std::vector<T>& p) {
     const T four = (p[0] + p[1]) + (p.size() > 3 ? p[2] + p[3] : p[2]);
-    return p.size() == 5 ? four + p[4] : p.size() == 6 ? four + (p[4] + p[5]) : four;
+    if (p.size() < 5) return four;
+    return four + (p.size() == 5 ? p[4] : p[4] + p[5]);
 }
 template <class T> T inHalves(const std::vector<T>& p, int i) {
     switch (p.size()) {
@@ -51,23 +51,22 @@ template <class T> T gaxpy(Name name, const Situation& s, const std::vector<T>& 
     return s.i == s.results - 1 ? inTurn(others, p[0] + (p[n - 1] + b), 1) : inTurn(others, p[0] + p[n - 1], 1) + b;
 }
 
-template <class T> T product(Name name, const Situation& s, const std::vector<T>& p) {
-    constexpr bool single = sizeof(T) == 4;
+template <class T> T sumOf(Name name, const Situation& s, const std::vector<T>& p) {
     constexpr std::size_t lanes = 16 / sizeof(T);
     const bool perObject = s.as == As::perObject, transposed = name == tv || name == tva || name == tav || name == tava;
     if (!s.adjacent) return s.square(p.size()) ? inTurn(p, p[0], 1) : inTurn(p, T{0});
 
-    const bool stepped = perObject && (name == tva || (single ? name == mva : name == tava));  // even squares
+    const bool stepped = perObject && (name == tva || (single<T> ? name == mva : name == tava));  // even squares
     if (s.square(p.size()) && !stepped) {
-        const bool alongRow = name == tv || (single && name == mv) || (!single && transposed && !perObject);
+        const bool alongRow = name == tv || (single<T> && name == mv) || (!single<T> && transposed && !perObject);
         if (alongRow) return inTurn(p, p[0], 1);
-        if (!single) return inPairs(p);
+        if (!single<T>) return inPairs(p);
         if (transposed) return p.size() == 5 ? inHalves(p, 0) : inPairs(p);
         return name == mva && p.size() == 4 && s.aligned ? inPairs(p) : inHalves(p, s.i);
     }
 
     // Most sums go in steps of one register. The last member of an odd number is alone, the others are in pairs.
-    if (single && name == mva && !perObject) return inSteps(8, 2 * lanes, p);
+    if (single<T> && name == mva && !perObject) return inSteps(8, 2 * lanes, p);
     const bool alone = s.k == s.count - 1 && s.count % 2;
     const int left = s.results % (alone ? 8 : 4);  // last rows that may differ
     const bool isLeft = s.i >= s.results - left && left <= (alone ? 3 : 1);
@@ -80,7 +79,8 @@ template <class T> T product(Name name, const Situation& s, const std::vector<T>
 constexpr Kind nothing = Kind::constants;
 constexpr bool isArray(Kind kind) { return kind == Kind::matrices || kind == Kind::vectors; }
 
-template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct Family_ {
+// The functions of one name: d = a x, or a x + b, of operands of these kinds.
+template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct MatrixVector {
     static constexpr bool array = isArray(kindA) || isArray(kindX), hasAdded = kindB != nothing;
     static constexpr bool transposed = name == tv || name == tva || name == tav || name == tava;
     Functions functions;
@@ -92,7 +92,6 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
         Objects<T, as, kindX> x;
         Objects<T, as, hasAdded ? kindB : Kind::vector> b;
         Objects<T, as, array ? Kind::vectors : Kind::vector> d;
-        Operands(int results, int terms, int n, Gaps gaps) : Operands(results, terms, n, gaps, gaps) {}
         Operands(int results, int terms, int n, Gaps gaps, Gaps dstGaps)
             : count(array ? n : 1),
               a(transposed ? terms : results, transposed ? results : terms, one(kindA, count), gaps),
@@ -101,13 +100,9 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
               d(1, results, count, dstGaps) {}
 
         void setAllProductsToNegativeZero() {
-            for (int k = 0; k < a.count; ++k)
-                for (int i = 0; i < a.rows; ++i)
-                    for (int j = 0; j < a.columns; ++j) a.set(k, i, j, 0);
-            for (int k = 0; k < x.count; ++k)
-                for (int j = 0; j < x.columns; ++j) x.set(k, 0, j, -1);
-            for (int k = 0; k < b.count; ++k)
-                for (int j = 0; j < b.columns; ++j) b.set(k, 0, j, T{-0.0});
+            fill(a, [](int, int, int) { return T{0}; });
+            fill(x, [](int, int, int) { return T{-1}; });
+            fill(b, [](int, int, int) { return T{-0.0}; });
             a.remember();
             x.remember();
             b.remember();
@@ -119,14 +114,19 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
             const bool aligned = as == As::standard && x.objStride % 16 == 0 && d.objStride % 16 == 0;
             const Situation s{as, adjacent, aligned, count, k, d.columns, i};
             if constexpr (hasAdded) return gaxpy(name, s, products, b(k % b.count, 0, i));
-            else return product(name, s, products);
+            else return sumOf(name, s, products);
         }
     };
-    template <class T, As as, class O, class D> vmkmStatusCode run(O& o, D& d) const {
-        const auto function = functions.template get<T, as>();
+    template <class T, As as> static Operands<T, as> operands(int results, int terms, int count, Gaps gaps, Gaps dstGaps) {
+        return {results, terms, count, gaps, dstGaps};
+    }
+    template <class T, As as> static Operands<T, as> operands(int results, int terms, int count, Gaps gaps = {}) {
+        return {results, terms, count, gaps, gaps};
+    }
+    template <class O, class D> vmkmStatusCode run(O& o, D& d) const {
         const auto with = [&](auto&... added) {
-            if constexpr (array) return call(function, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d, o.count);
-            else return call(function, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d);
+            if constexpr (array) return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d, o.count);
+            else return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d);
         };
         if constexpr (hasAdded) return with(o.b, o.b.columns);
         else return with();
@@ -135,7 +135,7 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
 
 template <Name name, Kind a, Kind x, Kind b = nothing, class Functions, class Test> void with(Functions functions, const Test& test) {
     SCOPED_TRACE("function " + std::to_string(name));
-    test(Family_<name, a, x, b, Functions>{functions});
+    test(MatrixVector<name, a, x, b, Functions>{functions});
 }
 template <class Test> void forEveryFunction(const Test& test) {
     using enum Kind;
@@ -160,7 +160,7 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                              {6, 3},  {40, 5},  {40, 13}, {8, 8},  {12, 12}, {9, 3}, {5, 3}, {3, 6}, {3, 9}, {2, 4}};
     const Gaps someGaps{.row = 1, .object = 3, .shift = 1}, two{.object = 2}, three{.object = 3};
     const std::pair<Gaps, Gaps> layouts[] = {{{}, {}}, {{}, two}, {someGaps, someGaps}, {two, two}, {three, three}, {apart, apart}};
-    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
+    forEveryFunction([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [results, terms] : shapes)
                 for (const auto& [gaps, dstGaps] : layouts)
@@ -169,16 +169,16 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                             // Long arrays: a square, another shape, and all small ones without gaps, which have kernels of their own.
                             const bool gapless = as == As::standard && !dstGaps.object && terms <= 9 && results <= 9;
                             if (count > 12 && !gapless && (zeros || (terms != 5 && terms != 9))) continue;
-                            typename Family_<name, a, x, b, F>::template Operands<T, as> o(results, terms, count, gaps, dstGaps);
+                            auto o = product.template operands<T, as>(results, terms, count, gaps, dstGaps);
                             if (zeros) o.setAllProductsToNegativeZero();
-                            ASSERT_EQ((family.template run<T, as>(o, o.d)), vmkmOk);
+                            ASSERT_EQ(product.run(o, o.d), vmkmOk);
                             for (int k = 0; k < o.count; ++k)
                                 for (int i = 0; i < results; ++i) {
                                     const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
                                     ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected))
                                         << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
-                                        << ", " << results << 'x' << terms << ", gaps " << gaps.elem << gaps.object << dstGaps.object
-                                        << ", result " << i << " of member " << k;
+                                        << ", " << results << 'x' << terms << ", " << gaps << gaps.object << dstGaps.object << ", result "
+                                        << i << " of member " << k;
                                 }
                             EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
                         }
@@ -187,59 +187,52 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
 }
 
 TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
-    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
-        if constexpr (family.array)
+    forEveryFunction([&](const auto& product) {
+        if constexpr (product.array)
             everywhere([&]<class T, As as>() {
                 for (const int n : {5, 9}) {
                     const int count = 600000 / (n * n) | 1;  // enough for several threads
-                    typename Family_<name, a, x, b, F>::template Operands<T, as> o(n, n, count, {});
-                    family.template run<T, as>(o, o.d);
-                    o.d.remember();
-                    for (int k = 0; k < count; ++k) o.d.set(k, 0, n - 1, 99);
-                    onSeveralThreads([&] { family.template run<T, as>(o, o.d); });
-                    EXPECT_TRUE(o.d.untouched());
+                    auto o = product.template operands<T, as>(n, n, count);
+                    expectSameOnSeveralThreads([&] { product.run(o, o.d); }, o.d);
                 }
             });
     });
 }
 
 TEST(MatrixVector, AsksForThreadsWhenThereIsWorkForThem) {
-    forEveryFunction([&]<Name name, Kind a, Kind x, Kind b, class F>(const Family_<name, a, x, b, F>& family) {
-        if constexpr (family.array)
+    forEveryFunction([&](const auto& product) {
+        if constexpr (product.array)
             everywhere([&]<class T, As as>() {
                 for (const int count : {5, 5000}) {
-                    typename Family_<name, a, x, b, F>::template Operands<T, as> o(4, 4, count, {});
-                    const Core core({.threads = 1});
-                    family.template run<T, as>(o, o.d);
-                    EXPECT_EQ(core.threadsAsked, count > 5);
+                    auto o = product.template operands<T, as>(4, 4, count);
+                    EXPECT_EQ(questionsForThreads([&] { product.run(o, o.d); }), count > 5);
                 }
             });
     });
 }
 
 TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at any shape
-    const auto inPlace = [](const auto& family, auto inOperands, int more = 0) {
+    const auto inPlace = [](const auto& product, auto inOperands, int more = 0) {
         everywhere([&]<class T, As as>() {
             for (int n = 2; n <= 6; ++n)
                 for (const auto& [gaps, count] : {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 11}, {apart, 11}}) {
-                    typename std::decay_t<decltype(family)>::template Operands<T, as> o(n + more, n + 2 * more, count, gaps);
-                    family.template run<T, as>(o, o.d);
+                    auto o = product.template operands<T, as>(n + more, n + 2 * more, count, gaps);
+                    product.run(o, o.d);
                     auto& in = inOperands(o);
-                    family.template run<T, as>(o, in);
-                    for (int k = 0; k < o.count; ++k)
-                        for (int i = 0; i < n + more; ++i)
-                            ASSERT_EQ(in(k, 0, i), o.d(k, 0, i)) << n << ' ' << gaps.elem << ' ' << k << ' ' << i;
+                    product.run(o, in);
+                    expectElements(o.d, in);
                 }
         });
     };
     const auto x = [](auto& o) -> auto& { return o.x; };
     const auto b = [](auto& o) -> auto& { return o.b; };
-    forEveryFunction([&]<Name name, Kind kindA, Kind kindX, Kind kindB, class F>(const Family_<name, kindA, kindX, kindB, F>& family) {
-        constexpr Kind result = family.array ? Kind::vectors : Kind::vector;
-        if constexpr (kindX == result) inPlace(family, x);
-        if constexpr (kindB == result)
-            for (const int more : {0, 1, 4}) inPlace(family, b, more);
-    });
+    forEveryFunction(
+        [&]<Name name, Kind kindA, Kind kindX, Kind kindB, class F>(const MatrixVector<name, kindA, kindX, kindB, F>& product) {
+            constexpr Kind result = product.array ? Kind::vectors : Kind::vector;
+            if constexpr (kindX == result) inPlace(product, x);
+            if constexpr (kindB == result)
+                for (const int more : {0, 1, 4}) inPlace(product, b, more);
+        });
 }
 
 TEST(MatrixVector, ChecksItsArgumentsInOrder) {

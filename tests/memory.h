@@ -45,7 +45,8 @@ private:
         void map(std::size_t bytes) {
             void* const start = mmap(nullptr, bytes + page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
             if (start == MAP_FAILED || mprotect(static_cast<unsigned char*>(start) + bytes, page, PROT_NONE)) throw std::bad_alloc();
-            unused.push_back(static_cast<unsigned char*>(start)), ++mappings;
+            unused.push_back(static_cast<unsigned char*>(start));
+            ++mappings;
         }
     };
     std::unique_ptr<unsigned char[], std::function<void(unsigned char*)>> block;

@@ -9,12 +9,9 @@
 
 namespace {
 
-// That every element of `moved` is `expected(k, i, j)`, bit for bit, and nothing else has changed.
+// That the elements are as expected, and nothing else has changed.
 template <class Moved, class Expected> void expectMoved(Moved& moved, const Expected& expected) {
-    for (int k = 0; k < moved.count; ++k)
-        for (int i = 0; i < moved.rows; ++i)
-            for (int j = 0; j < moved.columns; ++j)
-                ASSERT_EQ(bits(moved(k, i, j)), bits(expected(k, i, j))) << "member " << k << ", row " << i << ", column " << j;
+    expectElements(moved, expected);
     EXPECT_TRUE(moved.gapsUntouched());
 }
 
@@ -39,9 +36,9 @@ template <class Test> void inLayouts(const Test& test) {
 #define COPIES(name) std::make_tuple(name##_SS, name##_SL, name##_SP, name##_LS, name##_LL, name##_LP, name##_PS, name##_PL, name##_PP)
 template <class T, As from, As to, bool matrices> auto copy() {
     const auto pick = [](auto functions) { return std::get<static_cast<int>(from) * 3 + static_cast<int>(to)>(functions); };
-    if constexpr (matrices && sizeof(T) == 4) return pick(COPIES(vmkmCopy_ma_32f));
+    if constexpr (matrices && single<T>) return pick(COPIES(vmkmCopy_ma_32f));
     else if constexpr (matrices) return pick(COPIES(vmkmCopy_ma_64f));
-    else if constexpr (sizeof(T) == 4) return pick(COPIES(vmkmCopy_va_32f));
+    else if constexpr (single<T>) return pick(COPIES(vmkmCopy_va_32f));
     else return pick(COPIES(vmkmCopy_va_64f));
 }
 
@@ -100,24 +97,24 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
 }
 
 TEST(Extract, AllKindsFromAllDescriptions) {
-    everywhere([]<class T, As as>() {
-        inLayouts([](Gaps gaps, Gaps, Size size) {
+    const auto extracts = [](const auto& functions, auto src, bool transposed, auto... sizes) {
+        const int rows = transposed ? src.columns : src.rows, columns = transposed ? src.rows : src.columns;
+        Objects<typename decltype(src)::Element, As::standard, Kind::matrices> dst(rows, columns, src.count);
+        dst.set(0, 0, 0, 7);
+        ASSERT_EQ(call(functions, src, std::get<0>(dst.args()), sizes...), vmkmOk);
+        expectMoved(dst, [&](int k, int i, int j) { return transposed ? src(k, j, i) : src(k, i, j); });
+    };
+    everywhere([&]<class T, As as>() {
+        inLayouts([&](Gaps gaps, Gaps, Size size) {
+            using Matrix = Objects<T, as, Kind::matrix>;
+            using Matrices = Objects<T, as, Kind::matrices>;
             const auto [width, height, count] = size;
-            const auto extracts = [&]<Kind kind>(auto function, int rows, int columns, bool transposed, auto... sizes) {
-                constexpr bool single = kind == Kind::matrix || kind == Kind::vector;
-                Objects<T, as, kind> src(rows, columns, single ? 1 : count, gaps);
-                Objects<T, As::standard, Kind::matrices> dst(transposed ? columns : rows, transposed ? rows : columns, src.count);
-                dst.set(0, 0, 0, 7);
-                ASSERT_EQ(call(function, src, std::get<0>(dst.args()), sizes...), vmkmOk);
-                expectMoved(dst, [&](int k, int i, int j) { return transposed ? src(k, j, i) : src(k, i, j); });
-            };
-            const auto function = [](auto family) { return family.template get<T, as>(); };
-            extracts.template operator()<Kind::matrix>(function(VMKM_SINGLES(vmkmExtract_m)), height, width, false, width, height);
-            extracts.template operator()<Kind::matrix>(function(VMKM_SINGLES(vmkmExtract_t)), width, height, true, width, height);
-            extracts.template operator()<Kind::vector>(function(VMKM_SINGLES(vmkmExtract_v)), 1, width, false, width);
-            extracts.template operator()<Kind::matrices>(function(VMKM_ARRAYS(vmkmExtract_ma)), height, width, false, width, height, count);
-            extracts.template operator()<Kind::matrices>(function(VMKM_ARRAYS(vmkmExtract_ta)), width, height, true, width, height, count);
-            extracts.template operator()<Kind::vectors>(function(VMKM_ARRAYS(vmkmExtract_va)), 1, width, false, width, count);
+            extracts(VMKM_SINGLES(vmkmExtract_m), Matrix(height, width, 1, gaps), false, width, height);
+            extracts(VMKM_SINGLES(vmkmExtract_t), Matrix(width, height, 1, gaps), true, width, height);
+            extracts(VMKM_SINGLES(vmkmExtract_v), Objects<T, as, Kind::vector>(1, width, 1, gaps), false, width);
+            extracts(VMKM_ARRAYS(vmkmExtract_ma), Matrices(height, width, count, gaps), false, width, height, count);
+            extracts(VMKM_ARRAYS(vmkmExtract_ta), Matrices(width, height, count, gaps), true, width, height, count);
+            extracts(VMKM_ARRAYS(vmkmExtract_va), Objects<T, as, Kind::vectors>(1, width, count, gaps), false, width, count);
         });
     });
 }
@@ -137,14 +134,15 @@ TEST(Extract, ElementsThat32BitsCannotCount) {
 
 template <class T, As as> void transposes(Size size, Gaps srcGaps, Gaps dstGaps) {
     const auto [width, height, count] = size;
-    const auto transpose = [&]<Kind kind>(auto function, int objects, auto... many) {
-        Objects<T, as, kind> src(height, width, objects, srcGaps), dst(width, height, objects, dstGaps);
+    const auto transpose = [&](const auto& functions, auto src, auto dst, auto... many) {
         dst.set(0, 0, 0, 7);
-        ASSERT_EQ(call(function, src, width, height, dst, many...), vmkmOk);
+        ASSERT_EQ(call(functions, src, src.columns, src.rows, dst, many...), vmkmOk);
         expectMoved(dst, [&](int k, int i, int j) { return src(k, j, i); });
     };
-    transpose.template operator()<Kind::matrices>(VMKM_ARRAYS(vmkmTranspose_ma).get<T, as>(), count, count);
-    transpose.template operator()<Kind::matrix>(VMKM_SINGLES(vmkmTranspose_m).get<T, as>(), 1);
+    using Matrix = Objects<T, as, Kind::matrix>;
+    using Matrices = Objects<T, as, Kind::matrices>;
+    transpose(VMKM_SINGLES(vmkmTranspose_m), Matrix(height, width, 1, srcGaps), Matrix(width, height, 1, dstGaps));
+    transpose(VMKM_ARRAYS(vmkmTranspose_ma), Matrices(height, width, count, srcGaps), Matrices(width, height, count, dstGaps), count);
 }
 TEST(Transpose, AllDescriptions) {
     everywhere([]<class T, As as>() { inLayouts([](Gaps src, Gaps dst, Size size) { transposes<T, as>(size, src, dst); }); });
@@ -189,7 +187,7 @@ TEST(LoadIdentity, AllDescriptions) {
         inLayouts([](Gaps, Gaps gaps, Size size) {
             const auto [width, height, count] = size;
             Objects<T, as, Kind::matrices> dst(height, width, count, gaps);
-            ASSERT_EQ(call(VMKM_ARRAYS(vmkmLoadIdentity_ma).get<T, as>(), dst, width, height, count), vmkmOk);
+            ASSERT_EQ(call(VMKM_ARRAYS(vmkmLoadIdentity_ma), dst, width, height, count), vmkmOk);
             expectMoved(dst, [](int, int i, int j) { return static_cast<T>(i == j); });
         });
     });

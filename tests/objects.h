@@ -1,38 +1,57 @@
+// Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
+// is a crash, and with known bytes in every gap. At first, the elements are random.
+//
+//     everywhere([]<class T, As as>() {
+//         Objects<T, as, Kind::matrices> src(3, 4, 5), dst(4, 3, 5);  // rows, columns, members
+//         ASSERT_EQ(call(VMKM_ARRAYS(vmkmTranspose_ma), src, 4, 3, dst, 5), vmkmOk);
+//         expectElements(dst, [&](int k, int i, int j) { return src(k, j, i); });
+//         EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
+//     });
 #pragma once
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <limits>
+#include <ostream>
 #include <random>
 #include <tuple>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
+#include "core.h"
 #include "memory.h"
 #include "vmkm.h"
 
-// Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
-// is a crash, and with known bytes in every gap.
-
 template <class T> constexpr bool single = sizeof(T) == 4;
+template <class T> constexpr T epsilon = std::numeric_limits<T>::epsilon();
 
 // To compare zeros with their signs, and NaNs.
 template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<single<T>, uint32_t, uint64_t>>(value); }
 
-enum class As { standard, perObject, perElement };
+enum class As { standard, perObject, perElement };  // the descriptions
 enum class Kind { matrix, matrices, vector, vectors, constants };
 
 struct Gaps {  // in elements, between elements, rows and objects; `shift` moves every block off its alignment, in bytes
     int elem = 0, row = 0, object = 0, shift = 0;
+
+    friend std::ostream& operator<<(std::ostream& out, const Gaps& gaps) {
+        return out << "gaps " << gaps.elem << ' ' << gaps.row << ' ' << gaps.object;
+    }
 };
 
 template <class T, As description, Kind kind> class Objects {
-    static constexpr bool array = kind == Kind::matrices || kind == Kind::vectors || kind == Kind::constants;
-    static constexpr As as =
-        (description == As::perObject && !array) || (description == As::perElement && kind == Kind::constants) ? As::standard : description;
-
 public:
+    using Element = T;
+    static constexpr bool array = kind == Kind::matrices || kind == Kind::vectors || kind == Kind::constants;
+    // A single object has the standard description in functions per object, and constants have it in functions per element.
+    static constexpr bool alwaysStandard =
+        (description == As::perObject && !array) || (description == As::perElement && kind == Kind::constants);
+    static constexpr As as = alwaysStandard ? As::standard : description;
+
     Objects(int rows, int columns, int count, Gaps gaps = {}) : rows(rows), columns(columns), count(count), shift(gaps.shift) {
         elemStride = E * (1 + gaps.elem);
         rowStride = elemStride * columns + E * gaps.row;
@@ -49,9 +68,7 @@ public:
             for (int p = 0; p < rows * columns; ++p) addBlock(offset + (count - 1) * objStride + E);
         }
         std::minstd_rand random(rows * 64 + columns * 8 + count);
-        for (int k = 0; k < count; ++k)
-            for (int i = 0; i < rows; ++i)
-                for (int j = 0; j < columns; ++j) set(k, i, j, static_cast<T>(std::uniform_real_distribution<>(-2, 2)(random)));
+        fill(*this, [&](int, int, int) { return static_cast<T>(std::uniform_real_distribution<>(-2, 2)(random)); });
         remember();
     }
 
@@ -81,27 +98,18 @@ public:
         }
     }
 
-    void remember() {
-        before.clear();
-        for (const Memory& block : blocks) before.emplace_back(block.data, block.data + block.size);
-    }
+    void remember() { before = bytes(); }
     // That since `remember` no byte has changed, or none but the elements.
-    bool untouched() const {
-        for (std::size_t b = 0; b < blocks.size(); ++b)
-            if (std::memcmp(before[b].data(), blocks[b].data, blocks[b].size)) return false;
-        return true;
-    }
-    bool gapsUntouched() {
-        const std::vector<std::vector<unsigned char>> now = bytes();
+    bool untouched() const { return bytes() == before; }
+    bool gapsUntouched() const {
+        std::vector<std::vector<unsigned char>> now = bytes();
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < rows; ++i)
                 for (int j = 0; j < columns; ++j) {
                     const auto [block, byte] = place(k, i, j);
-                    std::memcpy(blocks[block].data + byte, before[block].data() + byte, E);
+                    std::copy_n(&before[block][byte], E, &now[block][byte]);
                 }
-        const bool same = untouched();
-        for (std::size_t b = 0; b < blocks.size(); ++b) std::memcpy(blocks[b].data, now[b].data(), blocks[b].size);
-        return same;
+        return now == before;
     }
 
     int rows, columns, count;
@@ -135,23 +143,41 @@ private:
     }
 };
 
+// Sets each element to `value(k, i, j)`: element j of row i of member k.
+template <class Operand, class Value> void fill(Operand& operand, const Value& value) {
+    for (int k = 0; k < operand.count; ++k)
+        for (int i = 0; i < operand.rows; ++i)
+            for (int j = 0; j < operand.columns; ++j) operand.set(k, i, j, value(k, i, j));
+}
+
 // Gives a single object the elements of member k.
 template <class One, class Many> void copyMember(One& one, const Many& many, int k) {
-    for (int i = 0; i < many.rows; ++i)
-        for (int j = 0; j < many.columns; ++j) one.set(0, i, j, many(k, i, j));
+    fill(one, [&](int, int i, int j) { return many(k, i, j); });
 }
 
-// Calls a function with its flat argument list, put together from objects and plain arguments.
-template <class T, As as, Kind kind> auto flat(Objects<T, as, kind>& objects) { return objects.args(); }
-template <class Plain>
-    requires(!requires(Plain plain) { plain.args(); })
-auto flat(Plain plain) { return std::tuple{plain}; }
-template <class Function, class... Args> vmkmStatusCode call(Function* function, Args&&... args) {
-    return std::apply(function, std::tuple_cat(flat(args)...));
+// That each element has the bits of `expected(k, i, j)`, which may be another operand.
+template <class Operand, class Expected> void expectElements(const Operand& operand, const Expected& expected) {
+    for (int k = 0; k < operand.count; ++k)
+        for (int i = 0; i < operand.rows; ++i)
+            for (int j = 0; j < operand.columns; ++j) {
+                const typename Operand::Element element = operand(k, i, j), right = expected(k, i, j);
+                ASSERT_EQ(bits(element), bits(right))
+                    << element << " in place of " << right << ": member " << k << ", row " << i << ", column " << j;
+            }
 }
 
-// The functions of one name: family.get<T, as>() is the one for an element type and a description.
-template <class F, class D, class FL, class DL, class FP, class DP> struct Family {
+// Memory to work in, of exactly the stated size, off any alignment and full of NaNs.
+template <class T> class Scratch {
+public:
+    explicit Scratch(std::size_t bytes) : memory(bytes, 1) { std::fill_n(memory.data, bytes, 0xFF); }
+    auto args() const { return std::tuple{reinterpret_cast<T*>(memory.data)}; }
+
+private:
+    Memory memory;
+};
+
+// The functions of one name: functions.get<T, as>() is the one for an element type and a description.
+template <class F, class D, class FL, class DL, class FP, class DP> struct Functions {
     F* f;
     D* d;
     FL* fl;
@@ -159,10 +185,9 @@ template <class F, class D, class FL, class DL, class FP, class DP> struct Famil
     FP* fp;
     DP* dp;
     template <class T, As as> auto get() const {
-        constexpr bool single = std::is_same_v<T, float>;
-        if constexpr (as == As::standard) return pick<single>(f, d);
-        else if constexpr (as == As::perObject) return pick<single>(fl, dl);
-        else return pick<single>(fp, dp);
+        if constexpr (as == As::standard) return pick<single<T>>(f, d);
+        else if constexpr (as == As::perObject) return pick<single<T>>(fl, dl);
+        else return pick<single<T>>(fp, dp);
     }
 
 private:
@@ -172,17 +197,64 @@ private:
     }
 };
 #define VMKM_ARRAYS(name) \
-    Family { name##_32f, name##_64f, name##_32f_L, name##_64f_L, name##_32f_P, name##_64f_P }
+    Functions { name##_32f, name##_64f, name##_32f_L, name##_64f_L, name##_32f_P, name##_64f_P }
 #define VMKM_SINGLES(name) \
-    Family { name##_32f, name##_64f, name##_32f, name##_64f, name##_32f_P, name##_64f_P }
+    Functions { name##_32f, name##_64f, name##_32f, name##_64f, name##_32f_P, name##_64f_P }
 
-// Runs `test.template operator()<T, as>()` for both element types and the three descriptions.
+// Calls a C function with its flat argument list, put together from operands, scratch memory and plain arguments.
+template <class Operand>
+    requires requires(Operand& operand) { operand.args(); }
+auto flat(Operand& operand) { return operand.args(); }
+template <class Plain>
+    requires(!requires(Plain plain) { plain.args(); })
+auto flat(Plain plain) { return std::tuple{plain}; }
+template <class Function, class... Args> vmkmStatusCode call(Function* function, Args&&... args) {
+    return std::apply(function, std::tuple_cat(flat(args)...));
+}
+
+// Of the functions of one name, calls the one for the element type and the description of the first operand.
+template <class... Pointers, class T, As as, Kind kind, class... Args>
+vmkmStatusCode call(const Functions<Pointers...>& functions, Objects<T, as, kind>& first, Args&&... args) {
+    return call(functions.template get<T, as>(), first, args...);
+}
+
+// Runs `[]<class T>() { ... }` for both element types.
+template <class Test> void inBothTypes(const Test& test) {
+    test.template operator()<float>();
+    test.template operator()<double>();
+}
+
+// Runs `[]<class T, As as>() { ... }` for both element types and the three descriptions.
 template <class Test> void everywhere(const Test& test) {
-    const auto descriptions = [&]<class T>() {
+    inBothTypes([&]<class T>() {
         test.template operator()<T, As::standard>();
         test.template operator()<T, As::perObject>();
         test.template operator()<T, As::perElement>();
+    });
+}
+
+// The bits of all results, in whose place zeros are left.
+template <class T> auto takeBits(std::vector<T>& results) {
+    std::vector<decltype(bits(T{}))> all;
+    for (T& result : results) all.push_back(bits(std::exchange(result, T{0})));
+    return all;
+}
+template <class T, As as, Kind kind> auto takeBits(Objects<T, as, kind>& results) {
+    std::vector<decltype(bits(T{}))> all;
+    fill(results, [&](int k, int i, int j) {
+        all.push_back(bits(results(k, i, j)));
+        return T{0};
+    });
+    return all;
+}
+
+// That a call writes the same bits to its results on one thread and on several.
+template <class Call, class... Results> void expectSameOnSeveralThreads(const Call& call, Results&... results) {
+    const auto run = [&] {
+        (takeBits(results), ...);
+        call();
+        return std::tuple{takeBits(results)...};
     };
-    descriptions.template operator()<float>();
-    descriptions.template operator()<double>();
+    const auto alone = run();
+    onSeveralThreads([&] { EXPECT_TRUE(run() == alone); });
 }

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -58,10 +57,9 @@ template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Func
                 {transposed2 ? columns : inner, transposed2 ? inner : columns, array2 ? count : 1, gaps},
                 {rows, columns, array ? count : 1, gaps}};
     }
-    template <class T, As as, class A, class B, class D> vmkmStatusCode multiply(A& a, B& b, D& d) const {
-        const auto function = functions.template get<T, as>();
-        if constexpr (array) return call(function, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
-        else return call(function, a, a.columns, a.rows, b, b.columns, b.rows, d);
+    template <class A, class B, class D> vmkmStatusCode multiply(A& a, B& b, D& d) const {
+        if constexpr (array) return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
+        else return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d);
     }
     template <class T, As as> Steps steps(int rows, int inner, int columns, int i, bool isAdjacent) const {
         const bool square = rows == inner && rows == columns && rows >= 3;
@@ -116,7 +114,7 @@ TEST(Product, AddsInTheStatedOrder) {
             for (const auto& [rows, inner, columns, members] : shapes)
                 for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
                     auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
-                    ASSERT_EQ((product.template multiply<T, as>(o.a, o.b, o.d)), vmkmOk);
+                    ASSERT_EQ(product.multiply(o.a, o.b, o.d), vmkmOk);
                     for (int i = 0; i < rows; ++i) {
                         const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
                         for (int k = 0; k < o.d.count; ++k)
@@ -141,12 +139,9 @@ TEST(Product, KeepsNegativeZerosOfSmallSquares) {
                 int largest = 2;
                 for (int n = 2; n <= 7; ++n) {
                     auto o = product.template operands<T, as>(n, n, n, 1, gaps);
-                    for (int i = 0; i < n; ++i)
-                        for (int j = 0; j < n; ++j) {
-                            o.a.set(0, i, j, T{0});
-                            o.b.set(0, i, j, T{-1});
-                        }
-                    product.template multiply<T, as>(o.a, o.b, o.d);
+                    fill(o.a, [](int, int, int) { return 0; });
+                    fill(o.b, [](int, int, int) { return -1; });
+                    product.multiply(o.a, o.b, o.d);
                     if (std::signbit(o.d(0, n - 1, n - 1))) largest = n;
                 }
                 EXPECT_EQ(largest, (product.fromFirst.template upTo<T, as>(areAdjacent<T, as>(gaps))))
@@ -163,11 +158,7 @@ TEST(Product, IsTheSameOnAnyNumberOfThreads) {
                 for (const int n : {4, 7}) {
                     const int count = n == 4 ? 10001 : 3001;
                     auto o = product.template operands<T, as>(n, n, n, count);
-                    product.template multiply<T, as>(o.a, o.b, o.d);
-                    o.d.remember();
-                    for (int k = 0; k < count; ++k) o.d.set(k, 0, 0, 99);
-                    onSeveralThreads([&] { product.template multiply<T, as>(o.a, o.b, o.d); });
-                    EXPECT_TRUE(o.d.untouched());
+                    expectSameOnSeveralThreads([&] { product.multiply(o.a, o.b, o.d); }, o.d);
                 }
             });
     });
@@ -179,9 +170,7 @@ TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
             everywhere([&]<class T, As as>() {
                 for (const int count : {5, 5000}) {
                     auto o = product.template operands<T, as>(2, 2, 2, count);
-                    const Core core({.threads = 1});
-                    product.template multiply<T, as>(o.a, o.b, o.d);
-                    EXPECT_EQ(core.threadsAsked, count > 5);
+                    EXPECT_EQ(questionsForThreads([&] { product.multiply(o.a, o.b, o.d); }), count > 5);
                 }
             });
     });
@@ -192,12 +181,10 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
     const auto onSecond = [](auto& operands) -> auto& { return operands.b; };
     const auto inPlace = []<class T, As as>(const auto& place, const auto& product, int n, int columns, Gaps gaps) {
         auto o = product.template operands<T, as>(n, n, columns, 3, gaps);
-        product.template multiply<T, as>(o.a, o.b, o.d);
+        product.multiply(o.a, o.b, o.d);
         auto& result = place(o);
-        product.template multiply<T, as>(o.a, o.b, result);
-        for (int k = 0; k < 3; ++k)
-            for (int i = 0; i < n; ++i)
-                for (int j = 0; j < columns; ++j) ASSERT_EQ(result(k, i, j), o.d(k, i, j)) << n << ' ' << i << ' ' << j;
+        product.multiply(o.a, o.b, result);
+        expectElements(result, o.d);
     };
     constexpr Kind many = Kind::matrices;
     const auto mama = product<many, false, many, false>(VMKM_ARRAYS(vmkmMul_mama));

@@ -4,7 +4,6 @@
 #include <limits>
 #include <string>
 
-#include "core.h"
 #include "objects.h"
 
 namespace {
@@ -14,8 +13,6 @@ constexpr auto decompMa = VMKM_ARRAYS(vmkmQRDecomp_ma);
 constexpr auto solveMv = VMKM_SINGLES(vmkmQRBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmQRBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmQRBackSubst_mava);
-
-template <class T> constexpr T epsilon = std::numeric_limits<T>::epsilon();
 
 struct Size {
     int width, height;
@@ -40,7 +37,10 @@ template <class Factor> void reflect(const Factor& qr, int k, std::vector<double
     for (int r = 0; r < m; ++r) {
         const int j = inverse ? r : m - 1 - r;
         double norm = 1, dot = column[j];
-        for (int i = j + 1; i < qr.rows; ++i) norm += double(qr(k, i, j)) * qr(k, i, j), dot += qr(k, i, j) * column[i];
+        for (int i = j + 1; i < qr.rows; ++i) {
+            norm += double(qr(k, i, j)) * qr(k, i, j);
+            dot += qr(k, i, j) * column[i];
+        }
         column[j] -= 2 / norm * dot;
         for (int i = j + 1; i < qr.rows; ++i) column[i] -= 2 / norm * dot * qr(k, i, j);
     }
@@ -51,16 +51,18 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
         for (const Size& size : sizes)
             for (const Gaps& gaps : someGaps) {
                 const auto [width, height] = size;
-                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << gaps);
                 Objects<T, as, Kind::matrices> a(height, width, count, gaps), qr(height, width, count, gaps);
                 Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
-                makeRegular(a), makeRegular(one);
+                makeRegular(a);
                 std::vector<T> scratch(height + 1, 99);
-                ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, width, height, count), vmkmOk);
+                ASSERT_EQ(call(decompMa, a, scratch.data(), qr, width, height, count), vmkmOk);
                 EXPECT_TRUE(a.untouched() && qr.gapsUntouched());
                 EXPECT_EQ(scratch[height], 99);
-                const int m = size.reflections();
-                for (int k = 0; k < count; ++k)
+                for (int k = 0; k < count; ++k) {
+                    if (size.reflections() > 0) {
+                        EXPECT_LT(qr(k, 0, 0) * a(k, 0, 0), 0) << "the sign that cancels digits: member " << k;
+                    }
                     for (int j = 0; j < width; ++j) {
                         std::vector<double> column(height);
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
@@ -68,14 +70,12 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         for (int i = 0; i < height; ++i)
                             ASSERT_NEAR(column[i], a(k, i, j), (256 + 4 * height) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
-                EXPECT_LT(qr(0, 0, 0) * a(0, 0, 0), m ? 0 : 99);
+                }
 
                 // A single matrix gets the same bits, in place too.
-                for (int i = 0; i < height; ++i)
-                    for (int j = 0; j < width; ++j) one.set(0, i, j, a(1, i, j));
-                ASSERT_EQ(call(decompM.get<T, as>(), one, scratch.data(), one, width, height), vmkmOk);
-                for (int i = 0; i < height; ++i)
-                    for (int j = 0; j < width; ++j) ASSERT_EQ(one(0, i, j), qr(1, i, j));
+                copyMember(one, a, 1);
+                ASSERT_EQ(call(decompM, one, scratch.data(), one, width, height), vmkmOk);
+                expectElements(one, [&](int, int i, int j) { return qr(1, i, j); });
             }
     });
 }
@@ -88,12 +88,14 @@ TEST(QRDecomposition, TakesColumnsOfSmallNumbers) {
             makeRegular(a);
             for (int i = 0; i < height; ++i) {
                 const T x = T(0.01) * i / (height - 1);
-                a.set(2, i, 0, 1), a.set(2, i, 1, x), a.set(2, i, 2, x * x);
+                a.set(2, i, 0, 1);
+                a.set(2, i, 1, x);
+                a.set(2, i, 2, x * x);
             }
             std::vector<T> scratch(height);
-            ASSERT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, 3, height, count), vmkmOk) << height;
+            ASSERT_EQ(call(decompMa, a, scratch.data(), qr, 3, height, count), vmkmOk) << height;
             for (int i = 0; i < height; ++i) a.set(2, i, 2, a(2, i, 1));
-            EXPECT_EQ(call(decompMa.get<T, as>(), a, scratch.data(), qr, 3, height, count), vmkmErrZeroDivisor) << height;
+            EXPECT_EQ(call(decompMa, a, scratch.data(), qr, 3, height, count), vmkmErrZeroDivisor) << height;
         }
     });
 }
@@ -111,7 +113,8 @@ std::string dotOrder(Operands operands, bool strided, int n, int reflection) {
     const std::string nextRowFirst[] = {"", "10", "102", "1023", "10234", "102345"};
     const std::string lastRowFirst[] = {"", "10", "201", "3012", "40123", "501234"};
     if (n == 3) return nextRowFirst[below];
-    if (strided && reflection == 0 && operands == Operands::mva) return n == 4 ? "1230" : n == 5 ? "34012" : "354012";
+    const char* const ofFirst[] = {"1230", "34012", "354012"};
+    if (strided && reflection == 0 && operands == Operands::mva) return ofFirst[n - 4];
     if (strided && reflection == 0 && n == 6) return "534012";
     return operands == Operands::mva ? nextRowFirst[below] : lastRowFirst[below];
 }
@@ -124,7 +127,10 @@ std::vector<T> solution(Operands operands, bool strided, const Factor& qr, int m
     for (int i = 0; i < n; ++i) y[i] = b(k, 0, i);
     for (int j = 0; j < n - 1; ++j) {
         std::vector<T> squares = {1}, products = {y[j]};
-        for (int i = j + 1; i < n; ++i) squares.push_back(qr(m, i, j) * qr(m, i, j)), products.push_back(qr(m, i, j) * y[i]);
+        for (int i = j + 1; i < n; ++i) {
+            squares.push_back(qr(m, i, j) * qr(m, i, j));
+            products.push_back(qr(m, i, j) * y[i]);
+        }
         s[j] = added(dotOrder(operands, strided, n, j), products) * (-2 / added(dotOrder(Operands::mv, false, n, j), squares));
         for (int i = j + 1; i < n; ++i) y[i] += qr(m, i, j) * s[j];
     }
@@ -139,20 +145,32 @@ std::vector<T> solution(Operands operands, bool strided, const Factor& qr, int m
     return x;
 }
 
+// That R x is what the transpose of Q makes of b, in the rows that R has.
+template <class Factor, class B, class X> void expectSolution(const Factor& qr, int m, const B& b, const X& x, int k) {
+    std::vector<double> rest(qr.rows);
+    for (int i = 0; i < qr.rows; ++i) rest[i] = b(k, 0, i);
+    reflect(qr, m, rest, true);
+    for (int i = 0; i < qr.columns; ++i) {
+        for (int j = i; j < qr.columns; ++j) rest[i] -= double(qr(m, i, j)) * x(k, 0, j);
+        ASSERT_NEAR(rest[i], 0, (32 + qr.rows) * epsilon<typename X::Element>) << "equation " << i << " of member " << k;
+    }
+}
+
 TEST(QRSolution, SolvesOrMinimises) {
     everywhere([]<class T, As as>() {
         for (const Size& size : sizes)
             for (const Gaps& gaps : someGaps) {
                 const auto [width, height] = size;
-                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << gaps);
                 Objects<T, as, Kind::matrices> qr(height, width, count, gaps);
                 Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
                 Objects<T, as, Kind::vectors> b(1, height, count, gaps), x(1, width, count, gaps);
                 Objects<T, as, Kind::vector> v(1, height, 1, gaps), u(1, width, 1, gaps);
-                makeRegular(qr), makeRegular(one);
+                makeRegular(qr);
+                makeRegular(one);
                 std::vector<T> scratch(height);
-                ASSERT_EQ(call(decompMa.get<T, as>(), qr, scratch.data(), qr, width, height, count), vmkmOk);
-                ASSERT_EQ(call(decompM.get<T, as>(), one, scratch.data(), one, width, height), vmkmOk);
+                ASSERT_EQ(call(decompMa, qr, scratch.data(), qr, width, height, count), vmkmOk);
+                ASSERT_EQ(call(decompM, one, scratch.data(), one, width, height), vmkmOk);
 
                 const auto expect = [&](Operands operands, const auto& factors, const auto& given, auto& solved, const auto& solve) {
                     scratch.assign(height, 99);
@@ -160,26 +178,18 @@ TEST(QRSolution, SolvesOrMinimises) {
                     EXPECT_TRUE(solved.gapsUntouched() && given.untouched());
                     for (int k = 0; k < solved.count; ++k) {
                         const int m = factors.count > 1 ? k : 0;
-                        // R x is what the transpose of Q makes of b, in the rows that R has.
-                        std::vector<double> rest(height);
-                        for (int i = 0; i < height; ++i) rest[i] = given(k, 0, i);
-                        reflect(factors, m, rest, true);
-                        for (int i = 0; i < height; ++i) {
-                            for (int j = i; j < width; ++j) rest[i] -= double(factors(m, i, j)) * solved(k, 0, j);
-                            ASSERT_NEAR(i < width ? rest[i] : 0, 0, (32 + height) * epsilon<T>) << int(operands) << k << i;
-                        }
+                        expectSolution(factors, m, given, solved, k);
                         if (!size.small()) continue;
                         const auto exact = solution<T>(operands, gaps.elem && as != As::perElement, factors, m, given, k);
                         for (int j = 0; j < width; ++j) ASSERT_EQ(solved(k, 0, j), exact[j]) << int(operands) << k << j;
                     }
                 };
                 T* const s = scratch.data();
-                expect(Operands::mv, one, v, u, [&] { return call(solveMv.get<T, as>(), one, s, v, u, width, height); });
-                expect(Operands::mva, one, b, x, [&] { return call(solveMva.get<T, as>(), one, s, b, x, width, height, count); });
-                expect(Operands::mava, qr, b, x, [&] { return call(solveMava.get<T, as>(), qr, s, b, x, width, height, count); });
-                ASSERT_EQ(call(solveMava.get<T, as>(), qr, s, b, b, width, height, count), vmkmOk);
-                for (int k = 0; k < count; ++k)
-                    for (int j = 0; j < width; ++j) ASSERT_EQ(b(k, 0, j), x(k, 0, j));
+                expect(Operands::mv, one, v, u, [&] { return call(solveMv, one, s, v, u, width, height); });
+                expect(Operands::mva, one, b, x, [&] { return call(solveMva, one, s, b, x, width, height, count); });
+                expect(Operands::mava, qr, b, x, [&] { return call(solveMava, qr, s, b, x, width, height, count); });
+                ASSERT_EQ(call(solveMava, qr, s, b, b, width, height, count), vmkmOk);
+                expectElements(x, b);
             }
     });
 }
@@ -192,21 +202,18 @@ TEST(QR, IsTheSameOnAnyNumberOfThreads) {
             Objects<T, as, Kind::matrices> a(height, width, count), qr(height, width, count);
             Objects<T, as, Kind::matrix> one(height, width, 1);
             Objects<T, as, Kind::vectors> b(1, height, count), x(1, width, count), y(1, width, count);
-            makeRegular(a), makeRegular(one);
+            makeRegular(a);
+            makeRegular(one);
             T scratch[40];
-            call(decompM.get<T, as>(), one, scratch, one, width, height);
+            call(decompM, one, scratch, one, width, height);
             vmkmStatusCode status;
             const auto run = [&] {
-                status = call(decompMa.get<T, as>(), a, scratch, qr, width, height, count);
-                call(solveMva.get<T, as>(), one, scratch, b, x, width, height, count);
-                call(solveMava.get<T, as>(), qr, scratch, b, y, width, height, count);
+                status = call(decompMa, a, scratch, qr, width, height, count);
+                call(solveMva, one, scratch, b, x, width, height, count);
+                call(solveMava, qr, scratch, b, y, width, height, count);
             };
-            run();
-            ASSERT_EQ(status, vmkmOk);
-            qr.remember(), x.remember(), y.remember();
-            for (int k = 0; k < count; ++k) qr.set(k, 0, 0, 99), x.set(k, 0, 0, 99), y.set(k, 0, 0, 99);
-            onSeveralThreads(run);
-            EXPECT_TRUE(status == vmkmOk && qr.untouched() && x.untouched() && y.untouched());
+            expectSameOnSeveralThreads(run, qr, x, y);
+            EXPECT_EQ(status, vmkmOk);
             for (int i = 0; i < height; ++i) a.set(count / 2, i, 0, 0);
             onSeveralThreads(run);
             EXPECT_EQ(status, vmkmErrZeroDivisor);
@@ -225,14 +232,13 @@ TEST(QR, AsksForThreadsAboveItsLimitOfWork) {
                 Objects<T, as, Kind::vectors> x(1, n, count);
                 T scratch[n];
                 makeRegular(a);
-                const Core core({.threads = 1});
-                run(a, one, x, scratch, count);
-                EXPECT_EQ(core.threadsAsked, count > most) << sizeof(T) << int(as) << ' ' << each << ' ' << count;
+                const int questions = questionsForThreads([&] { run(a, one, x, scratch, count); });
+                EXPECT_EQ(questions, count > most) << sizeof(T) << int(as) << ' ' << each << ' ' << count;
             }
         };
-        expect(0, 8, [&](auto& a, auto&, auto&, T* s, int k) { call(decompMa.get<T, as>(), a, s, a, n, n, k); });
-        expect(4, 4, [&](auto&, auto& qr, auto& x, T* s, int k) { call(solveMva.get<T, as>(), qr, s, x, x, n, n, k); });
-        expect(0, 8, [&](auto& qr, auto&, auto& x, T* s, int k) { call(solveMava.get<T, as>(), qr, s, x, x, n, n, k); });
+        expect(0, 8, [&](auto& a, auto&, auto&, T* s, int k) { call(decompMa, a, s, a, n, n, k); });
+        expect(4, 4, [&](auto&, auto& qr, auto& x, T* s, int k) { call(solveMva, qr, s, x, x, n, n, k); });
+        expect(0, 8, [&](auto& qr, auto&, auto& x, T* s, int k) { call(solveMava, qr, s, x, x, n, n, k); });
     });
 }
 

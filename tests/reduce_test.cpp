@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 
-#include "core.h"
 #include "faults.h"
 #include "objects.h"
 #include "sums.h"
@@ -21,14 +20,16 @@ constexpr auto traceMa = VMKM_ARRAYS(vmkmTrace_ma);
 constexpr auto frobNormM = VMKM_SINGLES(vmkmFrobNorm_m);
 constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
 
-// Numbers so different in size that another order of additions shows in most of their sums.
-template <class T, As as, Kind kind> void fill(Objects<T, as, kind>& objects) {
-    std::minstd_rand random(7);
-    for (int k = 0; k < objects.count; ++k)
-        for (int i = 0; i < objects.rows; ++i)
-            for (int j = 0; j < objects.columns; ++j)
-                objects.set(k, i, j, std::ldexp(static_cast<T>(std::uniform_real_distribution<>(-1, 1)(random)), random() % 7));
-}
+// Operands of numbers so different in size that another order of additions shows in most of their sums.
+template <class T, As as, Kind kind> struct Terms : Objects<T, as, kind> {
+    Terms(int rows, int columns, int count, Gaps gaps = {}) : Objects<T, as, kind>(rows, columns, count, gaps) {
+        std::minstd_rand random(7);
+        fill(*this, [&](int, int, int) {
+            const double number = std::uniform_real_distribution<>(-1, 1)(random);
+            return std::ldexp(static_cast<T>(number), random() % 7);
+        });
+    }
+};
 
 constexpr int count = 31;  // members: enough for another order to show in one of them, and some behind the last group
 
@@ -100,7 +101,7 @@ template <class Test> void forVectors(const Test& test) {
         const Gaps aligned = {.object = -length & 3}, gapless, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
         for (auto [first, second] :
              {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {spaced, spaced}, {gapless, spaced}}) {
-            SCOPED_TRACE(testing::Message() << "length " << length << ", gaps " << first.elem << second.elem << first.object);
+            SCOPED_TRACE(testing::Message() << "length " << length << ", " << first << " and " << second);
             test(length, first, second);
         }
     }
@@ -109,9 +110,8 @@ template <class Test> void forVectors(const Test& test) {
 TEST(DotProduct, AddsInItsOrder) {
     everywhere([]<class T, As as>() {
         forVectors([](int length, Gaps gaps1, Gaps gaps2) {
-            Objects<T, as, Kind::vectors> src1(1, length, count, gaps1), src2(1, length, count, gaps2);
-            Objects<T, as, Kind::vector> one(1, length, 1, gaps2);
-            fill(src1), fill(src2), fill(one);
+            Terms<T, as, Kind::vectors> src1(1, length, count, gaps1), src2(1, length, count, gaps2);
+            Terms<T, as, Kind::vector> one(1, length, 1, gaps2);
             const bool adjacent = !gaps1.elem && !gaps2.elem;
             const auto products = [&](int k, const auto& with, int l) {
                 std::vector<T> terms;
@@ -119,13 +119,13 @@ TEST(DotProduct, AddsInItsOrder) {
                 return terms;
             };
             std::vector<T> dst(count + 1, 99);
-            ASSERT_EQ(call(dotVav.get<T, as>(), src1, one, dst.data(), length, count), vmkmOk);
+            ASSERT_EQ(call(dotVav, src1, one, dst.data(), length, count), vmkmOk);
             for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(dotAdditions<T, as>(1, adjacent).sum(products(k, one, 0)))) << k;
             EXPECT_EQ(dst[count], 99);
 
             for (const int members : {count, 5, 4}) {
                 dst.assign(count + 1, 99);
-                ASSERT_EQ(call(dotVava.get<T, as>(), src1, src2, dst.data(), length, members), vmkmOk);
+                ASSERT_EQ(call(dotVava, src1, src2, dst.data(), length, members), vmkmOk);
                 const bool aligned = members >= 5 && src1.objStride % 16 == 0 && src2.objStride % 16 == 0;
                 for (int k = 0; k < members; ++k) {
                     VectorAdditions additions = dotAdditions<T, as>(2, adjacent);
@@ -140,7 +140,7 @@ TEST(DotProduct, AddsInItsOrder) {
             Objects<T, as, Kind::vector> other(1, length, 1, gaps1);
             for (int k = 0; k < count; ++k) {
                 copyMember(other, src1, k);
-                ASSERT_EQ(call(dotVv.get<T, as>(), other, one, dst.data(), length), vmkmOk);
+                ASSERT_EQ(call(dotVv, other, one, dst.data(), length), vmkmOk);
                 EXPECT_EQ(bits(dst[0]), bits(dotAdditions<T, as>(0, adjacent).sum(products(k, one, 0)))) << k;
             }
         });
@@ -159,7 +159,7 @@ TEST(DotProduct, OfZerosIsNegativeOnlyWhereTheSumStartsWithATerm) {
                     for (int k = 0; k < count; ++k) ones.set(k, 0, j, 1);
                 }
                 T dst[count];
-                ASSERT_EQ(call(dotVav.get<T, as>(), ones, zeros, dst, length, count), vmkmOk);
+                ASSERT_EQ(call(dotVav, ones, zeros, dst, length, count), vmkmOk);
                 for (T dot : dst) EXPECT_EQ(std::signbit(dot), length >= 3 && length <= 6) << length;
             }
     });
@@ -168,23 +168,22 @@ TEST(DotProduct, OfZerosIsNegativeOnlyWhereTheSumStartsWithATerm) {
 TEST(L2Norm, AddsInItsOrder) {
     everywhere([]<class T, As as>() {
         forVectors([](int length, Gaps gaps, Gaps) {
-            Objects<T, as, Kind::vectors> src(1, length, count, gaps);
+            Terms<T, as, Kind::vectors> src(1, length, count, gaps);
             Objects<T, as, Kind::vector> one(1, length, 1, gaps);
-            fill(src);
             const auto squares = [&](int k) {
                 std::vector<T> terms;
                 for (int j = 0; j < length; ++j) terms.push_back(src(k, 0, j) * src(k, 0, j));
                 return terms;
             };
             std::vector<T> dst(count + 1, 99);
-            ASSERT_EQ(call(normVa.get<T, as>(), src, dst.data(), length, count), vmkmOk);
+            ASSERT_EQ(call(normVa, src, dst.data(), length, count), vmkmOk);
             for (int k = 0; k < count; ++k)
                 EXPECT_EQ(bits(dst[k]), bits(std::sqrt(normAdditions<T, as>(true, !gaps.elem, k < count / 4 * 4).sum(squares(k))))) << k;
             EXPECT_EQ(dst[count], 99);
 
             for (int k = 0; k < count; ++k) {
                 copyMember(one, src, k);
-                ASSERT_EQ(call(normV.get<T, as>(), one, dst.data(), length), vmkmOk);
+                ASSERT_EQ(call(normV, one, dst.data(), length), vmkmOk);
                 EXPECT_EQ(bits(dst[0]), bits(std::sqrt(normAdditions<T, as>(false, !gaps.elem, false).sum(squares(k))))) << k;
             }
         });
@@ -199,9 +198,8 @@ TEST(Trace, AddsInItsOrder) {
     everywhere([]<class T, As as>() {
         for (int order : {1, 2, 3, 4, 5, 6, 7, 9})
             for (const Gaps& gaps : matrixGaps) {
-                Objects<T, as, Kind::matrices> src(order, order, count, gaps);
+                Terms<T, as, Kind::matrices> src(order, order, count, gaps);
                 Objects<T, as, Kind::matrix> one(order, order, 1, gaps);
-                fill(src);
                 const auto sum = [&](int k) {
                     std::vector<T> diagonal;
                     for (int i = 0; i < order; ++i) diagonal.push_back(src(k, i, i));
@@ -210,12 +208,12 @@ TEST(Trace, AddsInItsOrder) {
                     return VectorAdditions{leftToRight, 99, 8}.sum(diagonal);
                 };
                 std::vector<T> dst(count + 1, 99);
-                ASSERT_EQ(call(traceMa.get<T, as>(), src, order, dst.data(), count), vmkmOk);
+                ASSERT_EQ(call(traceMa, src, order, dst.data(), count), vmkmOk);
                 for (int k = 0; k < count; ++k) EXPECT_EQ(bits(dst[k]), bits(sum(k))) << k << " of order " << order;
                 EXPECT_EQ(dst[count], 99);
                 for (int k = 0; k < count; ++k) {
                     copyMember(one, src, k);
-                    ASSERT_EQ(call(traceM.get<T, as>(), one, order, dst.data()), vmkmOk);
+                    ASSERT_EQ(call(traceM, one, order, dst.data()), vmkmOk);
                     EXPECT_EQ(bits(dst[0]), bits(sum(k))) << k << " of order " << order;
                 }
             }
@@ -361,10 +359,9 @@ TEST(FrobNorm, AddsInItsOrder) {
         for (auto [width, height] : {Size{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {1, 9}, {3, 1},  {3, 4},
                                      {3, 7},     {4, 1}, {4, 7}, {5, 3}, {5, 6}, {6, 4}, {6, 9}, {9, 2}, {19, 4}, {41, 3}})
             for (const Gaps& gaps : matrixGaps) {
-                SCOPED_TRACE(testing::Message() << width << " x " << height << ", gaps " << gaps.elem << gaps.row);
-                Objects<T, as, Kind::matrices> src(height, width, count, gaps);
+                SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << gaps);
+                Terms<T, as, Kind::matrices> src(height, width, count, gaps);
                 Objects<T, as, Kind::matrix> one(height, width, 1, gaps);
-                fill(src);
                 const auto squares = [&](int k) {
                     Squares<T> q = {{}, width, height, !gaps.elem, !gaps.row};
                     for (int i = 0; i < height; ++i)
@@ -372,7 +369,7 @@ TEST(FrobNorm, AddsInItsOrder) {
                     return q;
                 };
                 std::vector<T> dst(count + 1, 99);
-                ASSERT_EQ(call(frobNormMa.get<T, as>(), src, width, height, dst.data(), count), vmkmOk);
+                ASSERT_EQ(call(frobNormMa, src, width, height, dst.data(), count), vmkmOk);
                 const bool aligned = src.objStride % 16 == 0 && src.rowStride % 16 == 0;
                 for (int k = 0; k < count; ++k) {
                     const Squares<T> q = squares(k);
@@ -383,7 +380,7 @@ TEST(FrobNorm, AddsInItsOrder) {
                 EXPECT_EQ(dst[count], 99);
                 for (int k = 0; k < count; ++k) {
                     copyMember(one, src, k);
-                    ASSERT_EQ(call(frobNormM.get<T, as>(), one, width, height, dst.data()), vmkmOk);
+                    ASSERT_EQ(call(frobNormM, one, width, height, dst.data()), vmkmOk);
                     EXPECT_EQ(bits(dst[0]), bits(std::sqrt(frobNormSum<T, as>(squares(k))))) << k;
                 }
             }
@@ -396,20 +393,16 @@ TEST(FrobNorm, AddsInItsOrder) {
 TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
         const int count = 100003;
-        Objects<T, as, Kind::matrices> matrices(3, 3, count);
-        Objects<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
-        fill(matrices), fill(aligned), fill(five);
+        Terms<T, as, Kind::matrices> matrices(3, 3, count);
+        Terms<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
         std::vector<T> dst(4 * count);
         const auto reduce = [&] {
-            call(frobNormMa.get<T, as>(), matrices, 3, 3, &dst[0], count);
-            call(dotVava.get<T, as>(), aligned, aligned, &dst[count], 3, count);
-            call(normVa.get<T, as>(), five, &dst[2 * count], 5, count);
-            call(traceMa.get<T, as>(), matrices, 3, &dst[3 * count], count);
+            call(frobNormMa, matrices, 3, 3, &dst[0], count);
+            call(dotVava, aligned, aligned, &dst[count], 3, count);
+            call(normVa, five, &dst[2 * count], 5, count);
+            call(traceMa, matrices, 3, &dst[3 * count], count);
         };
-        reduce();
-        const std::vector<T> alone = std::exchange(dst, std::vector<T>(4 * count));
-        onSeveralThreads(reduce);
-        EXPECT_EQ(dst, alone);
+        expectSameOnSeveralThreads(reduce, dst);
     });
 }
 
@@ -419,10 +412,9 @@ TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
             Objects<T, as, Kind::vectors> vectors(1, 3, count);
             Objects<T, as, Kind::matrices> matrices(3, 3, count);
             std::vector<T> dst(count);
-            const auto expectQuestion = [&](const auto& function, auto&&... args) {
-                const Core core({.threads = 1});
-                ASSERT_EQ(call(function.template get<T, as>(), args...), vmkmOk);
-                EXPECT_EQ(core.threadsAsked, count > 100);
+            const auto expectQuestion = [&](const auto& functions, auto&&... args) {
+                const int questions = questionsForThreads([&] { ASSERT_EQ(call(functions, args...), vmkmOk); });
+                EXPECT_EQ(questions, count > 100);
             };
             expectQuestion(dotVav, vectors, Objects<T, as, Kind::vector>(1, 3, 1), dst.data(), 3, count);
             expectQuestion(dotVava, vectors, vectors, dst.data(), 3, count);
@@ -441,22 +433,16 @@ TEST(Reductions, ReportTheFirstFault) {
         Objects<T, as, Kind::matrices> matrices(1, 1, 1);
         Objects<T, as, Kind::vector> vector(1, 1, 1);
         Objects<T, as, Kind::matrix> matrix(1, 1, 1);
-        const auto ofArray = [&](const auto& callWith, auto&... sources) {
-            expectFaultsInOrder(true, true, as != As::standard, callWith, sources...);
-        };
-        ofArray([&](bool d, int n, int count) { return call(dotVav.get<T, as>(), vectors, vector, at(d), n, count); }, vectors);
-        ofArray([&](bool d, int n, int count) { return call(dotVava.get<T, as>(), vectors, vectors, at(d), n, count); }, vectors);
-        ofArray([&](bool d, int n, int count) { return call(normVa.get<T, as>(), vectors, at(d), n, count); }, vectors);
-        ofArray([&](bool d, int n, int count) { return call(traceMa.get<T, as>(), matrices, n, at(d), count); }, matrices);
-        ofArray([&](bool d, int n, int count) { return call(frobNormMa.get<T, as>(), matrices, 1, n, at(d), count); }, matrices);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVav, vectors, vector, at(d), n, count); }, vectors);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVava, vectors, vectors, at(d), n, count); }, vectors);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(normVa, vectors, at(d), n, count); }, vectors);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(traceMa, matrices, n, at(d), count); }, matrices);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(frobNormMa, matrices, 1, n, at(d), count); }, matrices);
 
-        const auto ofSingle = [&](const auto& callWith, auto&... sources) {
-            expectFaultsInOrder(false, as != As::perElement, as == As::perElement, callWith, sources...);
-        };
-        ofSingle([&](bool d, int n, int) { return call(dotVv.get<T, as>(), vector, vector, at(d), n); }, vector);
-        ofSingle([&](bool d, int n, int) { return call(normV.get<T, as>(), vector, at(d), n); }, vector);
-        ofSingle([&](bool d, int n, int) { return call(traceM.get<T, as>(), matrix, n, at(d)); }, matrix);
-        ofSingle([&](bool d, int n, int) { return call(frobNormM.get<T, as>(), matrix, 1, n, at(d)); }, matrix);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(dotVv, vector, vector, at(d), n); }, vector);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(normV, vector, at(d), n); }, vector);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(traceM, matrix, n, at(d)); }, matrix);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(frobNormM, matrix, 1, n, at(d)); }, matrix);
     });
 }
 

@@ -1,12 +1,11 @@
 // What holds for all that solves, tested once for inverses, LU, Cholesky and QR decompositions: one bad matrix costs the others nothing,
 // neither the unit of the elements nor their place makes a matrix singular, what the type can hold is returned, no NaN becomes a number.
-#include <xmmintrin.h>
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numeric>
 
-#include "core.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
@@ -17,10 +16,10 @@ constexpr int largestInBuffer = 32;  // up to this order, a matrix that fails le
 
 template <class T, As as> vmkmStatusCode solve(Solving family, Objects<T, as, Kind::matrices>& src, Objects<T, as, Kind::matrices>& dst) {
     const int n = src.rows, count = src.count;
-    if (family == Solving::cholesky) return call(VMKM_ARRAYS(vmkmCholeskyDecomp_ma).template get<T, as>(), src, dst, n, count);
+    if (family == Solving::cholesky) return call(VMKM_ARRAYS(vmkmCholeskyDecomp_ma), src, dst, n, count);
     if (family == Solving::lu) {
         std::vector<int32_t> order(n * count + 1, 99);
-        const auto status = call(VMKM_ARRAYS(vmkmLUDecomp_ma).template get<T, as>(), src, order.data(), dst, n, count);
+        const auto status = call(VMKM_ARRAYS(vmkmLUDecomp_ma), src, order.data(), dst, n, count);
         EXPECT_EQ(order[n * count], 99);
         for (int k = 0; k < count; ++k) {
             std::sort(&order[k * n], &order[k * n] + n);
@@ -29,12 +28,13 @@ template <class T, As as> vmkmStatusCode solve(Solving family, Objects<T, as, Ki
         return status;
     }
     std::vector<T> scratch(n * (n + 1));
-    if (family == Solving::inverse) return call(VMKM_ARRAYS(vmkmInvert_ma).template get<T, as>(), src, scratch.data(), dst, n, count);
+    if (family == Solving::inverse) return call(VMKM_ARRAYS(vmkmInvert_ma), src, scratch.data(), dst, n, count);
     scratch.resize(n);
-    return call(VMKM_ARRAYS(vmkmQRDecomp_ma).template get<T, as>(), src, scratch.data(), dst, n, n, count);
+    return call(VMKM_ARRAYS(vmkmQRDecomp_ma), src, scratch.data(), dst, n, n, count);
 }
 constexpr vmkmStatusCode failureOf(Solving family) {
-    return family == Solving::cholesky ? vmkmErrNotPositiveDefinite : family == Solving::qr ? vmkmErrZeroDivisor : vmkmErrSingularMatrix;
+    if (family == Solving::cholesky) return vmkmErrNotPositiveDefinite;
+    return family == Solving::qr ? vmkmErrZeroDivisor : vmkmErrSingularMatrix;
 }
 
 // Symmetric, positive definite and well-conditioned, with elements from 1/4 to 2 in magnitude, times a power of two.
@@ -43,7 +43,8 @@ template <class T, As as> void makeRegular(Objects<T, as, Kind::matrices>& a, in
         for (int i = 0; i < a.rows; ++i)
             for (int j = 0; j <= i; ++j) {
                 const T element = i == j ? T(1.5) : (T(0.25) + T((i * 7 + j * 5 + k) % 9) / 64) / T(a.rows);
-                a.set(k, i, j, std::ldexp(element, exponent)), a.set(k, j, i, a(k, i, j));
+                a.set(k, i, j, std::ldexp(element, exponent));
+                a.set(k, j, i, a(k, i, j));
             }
 }
 
@@ -71,7 +72,10 @@ TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
         const auto isBad = [](int k) { return k == 2 || k == 3 || k == count - 1; };
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < n; ++i)
-                if (isBad(k)) a.set(k, i, 0, 0), a.set(k, 0, i, 0);
+                if (isBad(k)) {
+                    a.set(k, i, 0, 0);
+                    a.set(k, 0, i, 0);
+                }
         const Objects<T, as, Kind::matrices>& source = a;
         const auto expectOthers = [&](const auto& results, const auto& ofBad) {
             for (int k = 0; k < count; ++k)
@@ -86,12 +90,17 @@ TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
         EXPECT_TRUE(dst.gapsUntouched());
         expectOthers(dst, before);
         Objects<T, as, Kind::matrices> inPlace(n, n, count, gaps);
-        for (int k = 0; k < count; ++k)
-            for (int i = 0; i < n; ++i)
-                for (int j = 0; j < n; ++j) inPlace.set(k, i, j, a(k, i, j));
+        fill(inPlace, a);
         ASSERT_EQ(solve(family, inPlace, inPlace), failureOf(family));
         expectOthers(inPlace, source);
     });
+}
+
+// The power of two at element (i, j) of the result, where the matrix has `exponent`.
+int unitOfResult(Solving family, int i, int j, int exponent) {
+    if (family == Solving::inverse) return -exponent;
+    if (family == Solving::cholesky) return (i == j ? -exponent : exponent) / 2;
+    return j >= i ? exponent : 0;
 }
 
 // A power of two as the unit of the elements is one of the results too, and changes nothing else; not where small numbers become 0 either.
@@ -101,22 +110,21 @@ TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
         Objects<T, as, Kind::matrices> a(n, n, count, gaps), usual(n, n, count, gaps), dst(n, n, count, gaps);
         makeRegular(a);
         ASSERT_EQ(solve(family, a, usual), vmkmOk);
-        for (int exponent : single<T> ? std::vector{-110, -66, -30, -20, 20, 66, 110} : std::vector{-960, -520, -254, -60, 60, 520, 960}) {
+        std::vector exponents =
+            single<T> ? std::vector{-110, -66, -30, -20, 20, 66, 110} : std::vector{-960, -520, -254, -60, 60, 520, 960};
+        if (family != Solving::lu) exponents.push_back(single<T> ? -116 : -1012);  // for which products of elements vanish
+        for (int exponent : exponents) {
             makeRegular(a, exponent);
-            const unsigned mode = _mm_getcsr();
-            _mm_setcsr(mode | 0x8040);
-            const auto status = solve(family, a, dst);
-            _mm_setcsr(mode);
-            ASSERT_EQ(status, vmkmOk) << exponent;
+            {
+                const Mode mode(flushToZero);
+                ASSERT_EQ(solve(family, a, dst), vmkmOk) << exponent;
+            }
             for (int k = 0; k < count; ++k)
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j < n; ++j) {
                         if (family == Solving::cholesky && j > i) continue;
-                        const int unit = family == Solving::inverse    ? -exponent
-                                         : family == Solving::cholesky ? (i == j ? -exponent : exponent) / 2
-                                                                       : (j >= i ? exponent : 0);
-                        const T expected = std::ldexp(usual(k, i, j), unit);
-                        ASSERT_NEAR(dst(k, i, j), expected, std::abs(expected) * 8 * std::numeric_limits<T>::epsilon()) << exponent;
+                        const T expected = std::ldexp(usual(k, i, j), unitOfResult(family, i, j, exponent));
+                        ASSERT_NEAR(dst(k, i, j), expected, std::abs(expected) * 8 * epsilon<T>) << exponent;
                     }
         }
     });
@@ -132,16 +140,13 @@ TEST(Solve, EachColumnHasItsOwnUnit) {
         makeRegular(a);
         ASSERT_EQ(solve(family, a, usual), vmkmOk);
         const auto unit = [](int k, int j) { return -(j + k) % 4 * (single<T> ? 25 : 250); };  // a column in four is as it was
-        for (int k = 0; k < count; ++k)
-            for (int i = 0; i < n; ++i)
-                for (int j = 0; j < n; ++j) a.set(k, i, j, std::ldexp(a(k, i, j), unit(k, j)));
+        fill(a, [&](int k, int i, int j) { return std::ldexp(a(k, i, j), unit(k, j)); });
         ASSERT_EQ(solve(family, a, dst), vmkmOk);
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < n; ++i)
                 for (int j = 0; j < n; ++j) {
                     const T expected = std::ldexp(usual(k, i, j), i <= j ? unit(k, j) : 0);
-                    ASSERT_NEAR(dst(k, i, j), expected, isQR ? std::abs(expected) * 16 * std::numeric_limits<T>::epsilon() : 0)
-                        << k << i << j;
+                    ASSERT_NEAR(dst(k, i, j), expected, isQR ? std::abs(expected) * 16 * epsilon<T> : 0) << k << i << j;
                 }
 
         if (isQR && n == 2) return;  // the last column may depend on the first
@@ -161,12 +166,13 @@ TEST(Solve, MoreEquationsThanABufferTakes) {
         Objects<T, as, Kind::matrix> factors(n, n, 1);
         Objects<T, as, Kind::vector> ofLU(1, n, 1), ofCholesky(1, n, 1);
         std::vector<int32_t> order(n);
-        for (int i = 0; i < n; ++i) {
-            order[i] = i, ofLU.set(0, 0, i, i ? 3 : 2), ofCholesky.set(0, 0, i, i == 0 ? 0.5 : i < n - 1 ? 1 : 0.75);
-            for (int j = 0; j < n; ++j) factors.set(0, i, j, i == j ? 2 : i == j + 1 ? 0.5 : 0);
-        }
-        EXPECT_EQ(call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, as>(), factors, order.data(), ofLU, ofLU, n), vmkmOk);
-        EXPECT_EQ(call(VMKM_SINGLES(vmkmCholeskyBackSubst_mv).template get<T, as>(), factors, ofCholesky, ofCholesky, n), vmkmOk);
+        std::iota(order.begin(), order.end(), 0);
+        fill(factors, [](int, int i, int j) { return (i == j) * 2 + (i == j + 1) * 0.5; });
+        fill(ofLU, [](int, int, int i) { return i ? 3 : 2; });
+        fill(ofCholesky, [](int, int, int i) { return i ? 1 : 0.5; });
+        ofCholesky.set(0, 0, n - 1, 0.75);
+        EXPECT_EQ(call(VMKM_SINGLES(vmkmLUBackSubst_mv), factors, order.data(), ofLU, ofLU, n), vmkmOk);
+        EXPECT_EQ(call(VMKM_SINGLES(vmkmCholeskyBackSubst_mv), factors, ofCholesky, ofCholesky, n), vmkmOk);
         for (int i = 0; i < n; ++i) ASSERT_TRUE(ofLU(0, 0, i) == 1 && ofCholesky(0, 0, i) == 1) << i;
     });
 }
@@ -196,15 +202,27 @@ TEST(Solve, FailuresAreTheSameOnAnyNumberOfThreads) {
             makeRegular(a);
             for (int k : {100, 20000})
                 for (int i = 0; i < n; ++i) a.set(k, i, 0, 0);
-            EXPECT_EQ(solve(family, a, dst), failureOf(family));
-            dst.remember();
-            for (int k = 0; k < count; k += 7) dst.set(k, 0, 0, k == 100 || k == 20000 ? dst(k, 0, 0) : 99);
-            onSeveralThreads([&] { EXPECT_EQ(solve(family, a, dst), failureOf(family)); });
-            EXPECT_TRUE(dst.untouched()) << int(family) << n;
+            SCOPED_TRACE(testing::Message() << "family " << int(family) << ", order " << n);
+            expectSameOnSeveralThreads([&] { EXPECT_EQ(solve(family, a, dst), failureOf(family)); }, dst);
         }
 }
 
-// Solutions of systems whose matrix and right-hand side have units of their own; with one matrix for all, and with one for each.
+// Solves systems in place, by the factors of one matrix or by those of one for each.
+template <class T, As as, Kind kind>
+vmkmStatusCode solveSystems(Solving family, Objects<T, as, kind>& factors, const int32_t* order, Objects<T, as, Kind::vectors>& b) {
+    const int n = factors.rows;
+    const auto run = [&](const auto& byOne, const auto& byEach, auto&&... arguments) {
+        if constexpr (kind == Kind::matrix) return call(byOne, factors, arguments...);
+        else return call(byEach, factors, arguments...);
+    };
+    if (family == Solving::lu) return run(VMKM_ARRAYS(vmkmLUBackSubst_mva), VMKM_ARRAYS(vmkmLUBackSubst_mava), order, b, b, n, b.count);
+    if (family == Solving::cholesky)
+        return run(VMKM_ARRAYS(vmkmCholeskyBackSubst_mva), VMKM_ARRAYS(vmkmCholeskyBackSubst_mava), b, b, n, b.count);
+    std::vector<T> scratch(n);
+    return run(VMKM_ARRAYS(vmkmQRBackSubst_mva), VMKM_ARRAYS(vmkmQRBackSubst_mava), scratch.data(), b, b, n, n, b.count);
+}
+
+// Solutions of systems whose matrix and right-hand side have units of their own.
 TEST(Solve, SolutionsAreInTheRightUnit) {
     everywhere([]<class T, As as>() {
         constexpr int count = 9, e = single<T> ? 110 : 1000;
@@ -213,34 +231,28 @@ TEST(Solve, SolutionsAreInTheRightUnit) {
                 Objects<T, as, Kind::matrices> a(n, n, count), factors(n, n, count);
                 Objects<T, as, Kind::matrix> one(n, n, 1);
                 Objects<T, as, Kind::vectors> b(1, n, count);
-                std::vector<T> scratch(n), usual;
+                std::vector<T> usual;
                 for (const auto& [ofMatrix, ofVector] : {std::pair{0, 0}, {-e, -e}, {e, e}, {e, e - 20}, {-20, e - 20}}) {
+                    SCOPED_TRACE(testing::Message()
+                                 << "family " << int(family) << ", order " << n << ", units " << ofMatrix << ' ' << ofVector);
                     makeRegular(a, ofMatrix);
                     std::vector<int32_t> order(n * count);
-                    if (family == Solving::lu) call(VMKM_ARRAYS(vmkmLUDecomp_ma).template get<T, as>(), a, order.data(), factors, n, count);
+                    if (family == Solving::lu) call(VMKM_ARRAYS(vmkmLUDecomp_ma), a, order.data(), factors, n, count);
                     else ASSERT_EQ(solve(family, a, factors), vmkmOk);
                     copyMember(one, factors, 0);
-                    for (bool shared : {true, false}) {
-                        for (int k = 0; k < count; ++k)
-                            for (int i = 0; i < n; ++i) b.set(k, 0, i, std::ldexp(T(1 + (i * 3 + k) % 5), ofVector));
-                        const auto run = [&](const auto& each, const auto& all, auto... more) {
-                            if (shared) call(all.template get<T, as>(), one, more..., b, b, n, count);
-                            else call(each.template get<T, as>(), factors, more..., b, b, n, count);
-                        };
-                        if (family == Solving::lu) run(VMKM_ARRAYS(vmkmLUBackSubst_mava), VMKM_ARRAYS(vmkmLUBackSubst_mva), order.data());
-                        if (family == Solving::cholesky)
-                            run(VMKM_ARRAYS(vmkmCholeskyBackSubst_mava), VMKM_ARRAYS(vmkmCholeskyBackSubst_mva));
-                        if (family == Solving::qr && shared)
-                            call(VMKM_ARRAYS(vmkmQRBackSubst_mva).template get<T, as>(), one, scratch.data(), b, b, n, n, count);
-                        if (family == Solving::qr && !shared)
-                            call(VMKM_ARRAYS(vmkmQRBackSubst_mava).template get<T, as>(), factors, scratch.data(), b, b, n, n, count);
-                        for (int i = 0; i < n; ++i) {  // of member 0, both ways
-                            if (!ofMatrix && !ofVector && shared) usual.push_back(b(0, 0, i));
+                    const auto firstSolution = [&, ofVector = ofVector](auto& by) {
+                        fill(b, [&](int k, int, int i) { return std::ldexp(T(1 + (i * 3 + k) % 5), ofVector); });
+                        EXPECT_EQ(solveSystems(family, by, order.data(), b), vmkmOk);
+                        std::vector<T> x;
+                        for (int i = 0; i < n; ++i) x.push_back(b(0, 0, i));
+                        return x;
+                    };
+                    if (usual.empty()) usual = firstSolution(one);
+                    for (const std::vector<T>& x : {firstSolution(one), firstSolution(factors)})
+                        for (int i = 0; i < n; ++i) {
                             const T expected = std::ldexp(usual[i], ofVector - ofMatrix);
-                            EXPECT_NEAR(b(0, 0, i), expected, std::abs(expected) * 1000 * std::numeric_limits<T>::epsilon())
-                                << int(family) << n << shared << ' ' << ofMatrix << ' ' << ofVector;
+                            EXPECT_NEAR(x[i], expected, std::abs(expected) * 1000 * epsilon<T>);
                         }
-                    }
                 }
             }
     });
@@ -252,15 +264,13 @@ TEST(Solve, WhatTheTypeCanHoldIsReturned) {
         const int n = elements.size();
         for (int count : {1, 9}) {
             Objects<float, As::standard, Kind::matrices> a(n, n, count), dst(n, n, count);
-            for (int k = 0; k < count; ++k)
-                for (int i = 0; i < n; ++i)
-                    for (int j = 0; j < n; ++j) a.set(k, i, j, i == j ? elements[i] : 0);
+            fill(a, [&](int, int i, int j) { return i == j ? elements[i] : 0; });
             EXPECT_EQ(solve(family, a, dst), expected) << int(family) << ' ' << elements[0] << ' ' << n;
             for (int i = 0; i < n && !expected; ++i) {
-                const double x = elements[i], right = family == Solving::inverse    ? 1 / x
-                                                      : family == Solving::cholesky ? 1 / std::sqrt(x)
-                                                                                    : x;
-                EXPECT_NEAR(std::abs(dst(count - 1, i, i)) / right, 1, 1e-6) << int(family) << ' ' << x;
+                double right = elements[i];
+                if (family == Solving::cholesky) right = std::sqrt(right);
+                if (family == Solving::inverse || family == Solving::cholesky) right = 1 / right;
+                EXPECT_NEAR(std::abs(dst(count - 1, i, i)) / right, 1, 1e-6) << int(family) << ' ' << elements[i];
             }
         }
     };

@@ -1,12 +1,10 @@
 // Eigenvalues and eigenvectors of symmetric matrices.
-#include <pmmintrin.h>
-
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <limits>
 
-#include "core.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
@@ -17,12 +15,13 @@ constexpr auto vectorsM = VMKM_SINGLES(vmkmEigenValuesVectorsSym_m);
 constexpr auto vectorsMa = VMKM_ARRAYS(vmkmEigenValuesVectorsSym_ma);
 
 // Makes every matrix symmetric, of the elements that `element()` gives.
-template <class Matrices, class Element> void fill(Matrices& matrices, const Element& element) {
+template <class Matrices, class Element> void makeSymmetric(Matrices& matrices, const Element& element) {
     for (int k = 0; k < matrices.count; ++k)
         for (int i = 0; i < matrices.rows; ++i)
             for (int j = 0; j <= i; ++j) {
                 const double x = element(i == j);
-                matrices.set(k, i, j, x), matrices.set(k, j, i, x);
+                matrices.set(k, i, j, x);
+                matrices.set(k, j, i, x);
             }
     matrices.remember();
 }
@@ -41,11 +40,12 @@ template <class Source, class Vectors, class T> double fault(const Source& a, in
             }
             row += std::abs(a(k, i, j));
             if (std::isnan(residual)) return INFINITY;
-            residuals = std::max(residuals, std::abs(residual)), products = std::max(products, std::abs(product));
+            residuals = std::max(residuals, std::abs(residual));
+            products = std::max(products, std::abs(product));
         }
         norm = std::max(norm, row);
     }
-    return std::max(norm == 0 ? residuals : residuals / norm, products) / (n * std::numeric_limits<T>::epsilon());
+    return std::max(norm == 0 ? residuals : residuals / norm, products) / (n * epsilon<T>);
 }
 constexpr double mostFault = 4;
 
@@ -72,10 +72,10 @@ TEST(EigenSym, SolvesMatricesOfAnyOrder) {
                     const int count = n < 9 && !gaps.row ? 101 : 11;
                     Objects<T, as, Kind::matrices> src(n, n, count, gaps), vectors(n, n, count, gaps);
                     Objects<T, as, Kind::matrix> one(n, n, 1, gaps), oneVectors(n, n, 1, gaps);
-                    fill(src, element);
+                    makeSymmetric(src, element);
                     std::vector<T> scratch(n * n), values(count * n), alone(count * n), ofOne(n);
-                    ASSERT_NE(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), vmkmErrNoConvergence);
-                    ASSERT_NE(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), vmkmErrNoConvergence);
+                    ASSERT_NE(call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count), vmkmErrNoConvergence);
+                    ASSERT_NE(call(valuesMa, src, scratch.data(), alone.data(), n, count), vmkmErrNoConvergence);
                     EXPECT_TRUE(src.untouched());
                     EXPECT_TRUE(vectors.gapsUntouched());
                     ASSERT_TRUE(sameBits(values.data(), alone.data(), count * n));
@@ -84,23 +84,14 @@ TEST(EigenSym, SolvesMatricesOfAnyOrder) {
                         ASSERT_TRUE(inOrder(n, &values[k * n])) << k;
                     }
                     copyMember(one, src, count - 1);
-                    call(vectorsM.get<T, as>(), one, scratch.data(), oneVectors, ofOne.data(), n);
+                    call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
                     EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
                     EXPECT_LT(fault(src, count - 1, oneVectors, 0, ofOne.data()), mostFault);
-                    call(valuesM.get<T, as>(), one, scratch.data(), ofOne.data(), n);
+                    call(valuesM, one, scratch.data(), ofOne.data(), n);
                     EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
                     EXPECT_TRUE(oneVectors.gapsUntouched());
                 }
     });
-}
-
-// A call with a rounding mode and a way to treat the smallest numbers.
-template <class Call> vmkmStatusCode inMode(unsigned mode, const Call& call) {
-    const unsigned usual = _mm_getcsr();
-    _mm_setcsr(usual | mode);
-    const vmkmStatusCode status = call();
-    _mm_setcsr(usual);
-    return status;
 }
 
 TEST(EigenSym, SolvesMatricesOfAnyScaleInAnyMode) {
@@ -128,20 +119,23 @@ TEST(EigenSym, SolvesMatricesOfAnyScaleInAnyMode) {
     };
     everywhere([&]<class T, As as>() {
         for (const Case& c : cases)
-            for (unsigned mode : {0, _MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP, _MM_ROUND_DOWN, _MM_FLUSH_ZERO_ON | _MM_DENORMALS_ZERO_ON}) {
+            for (int flags : {0, _MM_ROUND_TOWARD_ZERO, _MM_ROUND_UP, _MM_ROUND_DOWN, flushToZero}) {
                 if (T(c.scale) < std::numeric_limits<T>::min() || T(c.scale) > std::numeric_limits<T>::max()) continue;
-                SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", mode " << mode);
+                SCOPED_TRACE(testing::Message() << "case " << &c - cases << ", flags " << flags);
                 const int n = static_cast<int>(c.values.size());
                 Objects<T, as, Kind::matrices> src(n, n, 1), vectors(n, n, 1);
                 Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
-                for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e] * c.scale);
+                fill(src, [&](int, int i, int j) { return c.matrix[i * n + j] * c.scale; });
                 copyMember(one, src, 0);
                 T scratch[16], values[4], ofOne[4];
-                EXPECT_EQ(inMode(mode, [&] { return call(vectorsMa.get<T, as>(), src, scratch, vectors, values, n, 1); }), vmkmOk);
-                EXPECT_EQ(inMode(mode, [&] { return call(vectorsM.get<T, as>(), one, scratch, oneVectors, ofOne, n); }), vmkmOk);
+                {
+                    const Mode mode(flags);
+                    EXPECT_EQ(call(vectorsMa, src, scratch, vectors, values, n, 1), vmkmOk);
+                    EXPECT_EQ(call(vectorsM, one, scratch, oneVectors, ofOne, n), vmkmOk);
+                }
                 EXPECT_LT(fault(src, 0, vectors, 0, values), 2 * mostFault);  // directed rounding may err by twice as much
                 EXPECT_TRUE(sameBits(values, ofOne, n));
-                const double bound = (mode & _MM_ROUND_MASK ? 3 : 1) * n * std::numeric_limits<T>::epsilon() * std::abs(c.values[0]);
+                const double bound = (flags & _MM_ROUND_MASK ? 3 : 1) * n * epsilon<T> * std::abs(c.values[0]);
                 for (int j = 0; j < n; ++j) EXPECT_LT(std::abs(values[j] / c.scale - c.values[j]), bound) << j;
             }
     });
@@ -179,18 +173,15 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
                 const int n = static_cast<int>(c.values.size());
                 T scratch[9], values[3], alone[3];
                 const auto check = [&](auto src, auto vectors, const auto& withVectors, const auto& withoutVectors, auto... count) {
-                    for (int e = 0; e < n * n; ++e) src.set(0, e / n, e % n, c.matrix[e]);
+                    fill(src, [&](int, int i, int j) { return c.matrix[i * n + j]; });
                     EXPECT_EQ(call(withVectors, src, scratch, vectors, values, n, count...), c.status);
                     EXPECT_EQ(call(withoutVectors, src, scratch, alone, n, count...), c.status);
-                    for (int e = 0; e < n * n; ++e) {
-                        EXPECT_EQ(vectors(0, e / n, e % n), T(c.vectors[e])) << e;
-                        EXPECT_EQ(std::signbit(vectors(0, e / n, e % n)), c.vectors[e] < 0) << e;
-                    }
+                    expectElements(vectors, [&](int, int i, int j) { return T(c.vectors[i * n + j]); });
                 };
                 using Single = Objects<T, as, Kind::matrix>;
                 using Array = Objects<T, as, Kind::matrices>;
-                if (array) check(Array(n, n, 1), Array(n, n, 1), vectorsMa.get<T, as>(), valuesMa.get<T, as>(), 1);
-                else check(Single(n, n, 1), Single(n, n, 1), vectorsM.get<T, as>(), valuesM.get<T, as>());
+                if (array) check(Array(n, n, 1), Array(n, n, 1), vectorsMa, valuesMa, 1);
+                else check(Single(n, n, 1), Single(n, n, 1), vectorsM, valuesM);
                 for (int j = 0; j < n; ++j) {
                     EXPECT_EQ(values[j], T(c.values[j])) << j;
                     EXPECT_EQ(std::signbit(values[j]), c.values[j] < 0) << j;
@@ -205,12 +196,18 @@ TEST(EigenSym, JudgesSingularMatricesInEveryUnit) {
         for (const double unit : {1e-30, 1.0, 1e6, 1e30})
             for (const bool singular : {false, true}) {
                 Objects<T, as, Kind::matrices> src(3, 3, 3), vectors(3, 3, 3);
-                for (int k = 0; k < 3; ++k)
-                    for (int e = 0; e < 9; ++e) src.set(k, e / 3, e % 3, unit * (e % 4 ? -1 : singular && k == 1 ? 2 : 2.0001));
+                fill(src, [&](int k, int i, int j) {
+                    const double diagonal = singular && k == 1 ? 2 : 2.0001;
+                    return unit * (i == j ? diagonal : -1);
+                });
                 T scratch[9], values[9];
                 const vmkmStatusCode expected = singular ? vmkmErrSingularMatrix : vmkmOk;
-                EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch, values, 3, 3), expected) << unit;
-                EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch, vectors, values, 3, 3), expected) << unit;
+                EXPECT_EQ(call(valuesMa, src, scratch, values, 3, 3), expected) << unit;
+                EXPECT_EQ(call(vectorsMa, src, scratch, vectors, values, 3, 3), expected) << unit;
+
+                const T least = (singular ? 2.9 : 3.1) * epsilon<T>;  // the limit is order * epsilon
+                fill(src, [&](int, int i, int j) { return i == j ? unit * (i ? 1 : least) : 0; });
+                EXPECT_EQ(call(valuesMa, src, scratch, values, 3, 3), expected) << unit;
             }
     });
 }
@@ -230,14 +227,15 @@ TEST(EigenSym, LetsNoMemberHarmAnother) {
                 for (const Bad& kind : kinds) {
                     const int count = 10, last = count - 1;
                     Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
-                    fill(src, element);
+                    makeSymmetric(src, element);
                     const auto spoil = [&](int k, const Bad& with) {
                         for (int e = 0; e < n * n; ++e) src.set(k, e / n, e % n, e / n == e % n ? with.diagonal : with.beside);
                     };
-                    spoil(last, kinds[0]), spoil(bad, kind);
+                    spoil(last, kinds[0]);
+                    spoil(bad, kind);
                     std::vector<T> scratch(n * n), values(n * count), alone(n * count);
-                    EXPECT_EQ(call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count), kind.status);
-                    EXPECT_EQ(call(valuesMa.get<T, as>(), src, scratch.data(), alone.data(), n, count), kind.status);
+                    EXPECT_EQ(call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count), kind.status);
+                    EXPECT_EQ(call(valuesMa, src, scratch.data(), alone.data(), n, count), kind.status);
                     for (int k = 0; k < count; ++k) {
                         if (k == bad && kind.status == vmkmErrNoConvergence) {
                             EXPECT_TRUE(std::isnan(values[k * n]) && std::isnan(alone[k * n + n - 1]) && std::isnan(vectors(k, 0, n - 1)));
@@ -262,21 +260,18 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
             const int count = n < 70 ? 2001 : 16;
             Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
             Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
-            fill(src, element);
+            makeSymmetric(src, element);
             for (int k = 0; k < count; k += 97) src.set(k, 0, 0, k % 2 ? NAN : INFINITY);
             std::vector<T> scratch(n * n), values(n * count), ofOne(n);
             for (bool threads : {false, true}) {
-                const auto solve = [&] { call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count); };
+                const auto solve = [&] { call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count); };
                 if (threads) onSeveralThreads(solve);
                 else solve();
                 for (int k = 0; k < count; ++k) {
                     copyMember(one, src, k);
-                    call(vectorsM.get<T, as>(), one, scratch.data(), oneVectors, ofOne.data(), n);
+                    call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
                     ASSERT_TRUE(sameBits(&values[k * n], ofOne.data(), n)) << k;
-                    for (int e = 0; e < n * n; ++e) {
-                        const T in = vectors(k, e / n, e % n), by = oneVectors(0, e / n, e % n);
-                        ASSERT_TRUE(sameBits(&in, &by, 1)) << k;
-                    }
+                    expectElements(oneVectors, [&](int, int i, int j) { return vectors(k, i, j); });
                 }
             }
         }
@@ -288,10 +283,10 @@ TEST(EigenSym, StaysOnItsThreadUpToItsLimit) {
         const auto asked = [](bool withVectors, int n, int count) {
             Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
             std::vector<T> scratch(n * n), values(n * count);
-            const Core core({});
-            if (withVectors) call(vectorsMa.get<T, as>(), src, scratch.data(), vectors, values.data(), n, count);
-            else call(valuesMa.get<T, as>(), src, scratch.data(), values.data(), n, count);
-            return core.threadsAsked;
+            return questionsForThreads([&] {
+                if (withVectors) call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count);
+                else call(valuesMa, src, scratch.data(), values.data(), n, count);
+            });
         };
         EXPECT_EQ(asked(false, 4, 50), 0);
         EXPECT_EQ(asked(false, 4, 51), 1);
@@ -327,13 +322,13 @@ TEST(EigenSym, ReportsTheFirstFault) {
             EXPECT_EQ(callWith(scratch, values, 1, 1), vmkmOk);
         };
         check(
-            true, [&](T* s, T* v, int n, int count) { return call(vectorsMa.get<T, as>(), src, s, vectors, v, n, count); }, src, vectors);
+            true, [&](T* s, T* v, int n, int count) { return call(vectorsMa, src, s, vectors, v, n, count); }, src, vectors);
         check(
-            true, [&](T* s, T* v, int n, int count) { return call(valuesMa.get<T, as>(), src, s, v, n, count); }, src);
+            true, [&](T* s, T* v, int n, int count) { return call(valuesMa, src, s, v, n, count); }, src);
         check(
-            false, [&](T* s, T* v, int n, int) { return call(vectorsM.get<T, as>(), one, s, oneVectors, v, n); }, one, oneVectors);
+            false, [&](T* s, T* v, int n, int) { return call(vectorsM, one, s, oneVectors, v, n); }, one, oneVectors);
         check(
-            false, [&](T* s, T* v, int n, int) { return call(valuesM.get<T, as>(), one, s, v, n); }, one);
+            false, [&](T* s, T* v, int n, int) { return call(valuesM, one, s, v, n); }, one);
     });
 }
 

@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "core.h"
+#include "vmkcore.h"
 #include "vmkm.h"
 
 namespace {
@@ -12,10 +13,10 @@ TEST(Version, TwoRecordsThatDifferInTheName) {
         Core core({.features = features});
         return vmkmGetLibVersion();
     };
-    const vmkmVersionRecord *with = record(0x80), *without = record(~0x80);
+    const vmkmVersionRecord *with = record(vmkFeatureSse42), *without = record(~vmkFeatureSse42);
     EXPECT_STREQ(with->libraryName, "vmkm SSE4.1/4.2 (z4)+");
     EXPECT_STREQ(without->libraryName, "vmkm SSE4.1/4.2 (z4)");
-    EXPECT_EQ(record(0x80), with);
+    EXPECT_EQ(record(vmkFeatureSse42), with);
     for (const vmkmVersionRecord* r : {with, without}) {
         EXPECT_EQ(r->major, 7);
         EXPECT_EQ(r->minor, 1);
