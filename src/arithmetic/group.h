@@ -71,8 +71,8 @@ template <class T, std::size_t size> struct PerElementGroupView {
 template <Elements elements = Elements::strided, class View, std::size_t lanes>
 auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>& group) {
     const auto one = view.member(first + group[0]);
-    if constexpr (requires { one.elements; }) {
-        PerElementGroupView<typename View::Element, lanes> result{one.elements, {}, one.rowStep, one.elemStep};
+    if constexpr (requires { one.table; }) {
+        PerElementGroupView<typename View::Element, lanes> result{one.table, {}, one.rowStep, one.elemStep};
         for (std::size_t l = 0; l < lanes; ++l) result.offsets[l] = inOwnRegister(view.member(first + group[l]).offset);
         return result;
     } else {

@@ -36,15 +36,15 @@ template <class Op, Rules rules, class... Codes> class Elementwise {
 public:
     template <class T, class D>
     static vmkmStatusCode implementation(typename Codes::template Operand<D, const T>... src, typename Result::template Operand<D, T> dst,
-                                         Extent extent, CountOf<Result> many) {
+                                         Extent extent, CountOf<Result> count) {
         const Shape shape = extent;
-        if (const auto failure = decltype(checks<D>())::failure({shape, many}, src..., dst)) return failure;
+        if (const auto failure = decltype(checks<D>())::failure({shape, count}, src..., dst)) return failure;
 
         if constexpr (arrays)
-            if (many.members > 1) {
+            if (count.members > 1) {
                 const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-                return inSlices(many, work<T, D>(shape, many.members, adjacent), adjacent, {}, Combine<Op, Extent>{extent}, dst.view(shape),
-                                source<Codes>(src, shape)...);
+                return inSlices(count, work<T, D>(shape, count.members, adjacent), adjacent, {}, Combine<Op, Extent>{extent},
+                                dst.view(shape), source<Codes>(src, shape)...);
             }
         // One member, of an array too, goes its way without slices, which would take up to half of its time.
         combine(Op{}, extent, Constant<1>{}, alone(dst.view(shape).member(0)), alone(source<Codes>(src, shape).member(0))...);

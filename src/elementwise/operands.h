@@ -43,7 +43,7 @@ template <class View> constexpr bool repeats<Numbers<View>> = true;
 // One member as an array of its own.
 template <class T> StandardView<T> alone(const Matrix<T>& matrix) { return {matrix.base, 0, matrix.rowStride, matrix.elemStride}; }
 template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
-    return {matrix.elements, matrix.offset, 0, matrix.rowStep, matrix.elemStep};
+    return {matrix.table, matrix.offset, 0, matrix.rowStep, matrix.elemStep};
 }
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
 

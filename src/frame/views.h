@@ -53,14 +53,14 @@ template <class View> constexpr bool isStandard = std::is_same_v<View, StandardV
 
 template <class T> struct PerObjectView {
     using Element = T;
-    T* const* objects;
+    T* const* table;
     std::ptrdiff_t objStep;  // pointers between members: 1, or 0 for a single matrix
     std::ptrdiff_t offset, rowStride, elemStride;
 
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(objects[k * objStep], offset), rowStride, elemStride}; }
-    PerObjectView from(std::ptrdiff_t k) const { return {objects + k * objStep, objStep, offset, rowStride, elemStride}; }
-    PerObjectView transposed() const { return {objects, objStep, offset, elemStride, rowStride}; }
-    PerObjectView columnsFrom(std::ptrdiff_t j) const { return {objects, objStep, offset + j * elemStride, rowStride, elemStride}; }
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset), rowStride, elemStride}; }
+    PerObjectView from(std::ptrdiff_t k) const { return {table + k * objStep, objStep, offset, rowStride, elemStride}; }
+    PerObjectView transposed() const { return {table, objStep, offset, elemStride, rowStride}; }
+    PerObjectView columnsFrom(std::ptrdiff_t j) const { return {table, objStep, offset + j * elemStride, rowStride, elemStride}; }
     bool isSingle() const { return !objStep; }
 };
 
@@ -71,22 +71,22 @@ template <class View> View asArray(View view) {
 }
 
 template <class T> struct PerElementMatrix {
-    T* const* elements;
+    T* const* table;
     std::ptrdiff_t offset, rowStep, elemStep;
 
-    T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(elements[i * rowStep + j * elemStep], offset); }
-    PerElementMatrix transposed() const { return {elements, offset, elemStep, rowStep}; }
+    T* at(std::ptrdiff_t i, std::ptrdiff_t j) const { return shifted(table[i * rowStep + j * elemStep], offset); }
+    PerElementMatrix transposed() const { return {table, offset, elemStep, rowStep}; }
 };
 
 template <class T> struct PerElementView {
     using Element = T;
-    T* const* elements;
+    T* const* table;
     std::ptrdiff_t offset, objStride;
-    std::ptrdiff_t rowStep, elemStep;  // pointers between rows, and between elements of a row
+    std::ptrdiff_t rowStep, elemStep;  // pointers between rows, and between table of a row
 
-    PerElementMatrix<T> member(std::ptrdiff_t k) const { return {elements, offset + k * objStride, rowStep, elemStep}; }
-    PerElementView from(std::ptrdiff_t k) const { return {elements, offset + k * objStride, objStride, rowStep, elemStep}; }
-    PerElementView transposed() const { return {elements, offset, objStride, elemStep, rowStep}; }
+    PerElementMatrix<T> member(std::ptrdiff_t k) const { return {table, offset + k * objStride, rowStep, elemStep}; }
+    PerElementView from(std::ptrdiff_t k) const { return {table, offset + k * objStride, objStride, rowStep, elemStep}; }
+    PerElementView transposed() const { return {table, offset, objStride, elemStep, rowStep}; }
 };
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.

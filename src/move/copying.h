@@ -27,7 +27,7 @@ template <class T> struct Entries {
 };
 template <class T> Steps<T> row(const Matrix<T>& matrix, std::ptrdiff_t i) { return {matrix.at(i, 0), matrix.elemStride}; }
 template <class T> Entries<T> row(const PerElementMatrix<T>& matrix, std::ptrdiff_t i) {
-    return {matrix.elements + i * matrix.rowStep, matrix.elemStep, matrix.offset};
+    return {matrix.table + i * matrix.rowStep, matrix.elemStep, matrix.offset};
 }
 
 template <class Source, class Target> void copyOneByOne(Source src, Target dst, std::ptrdiff_t length) {

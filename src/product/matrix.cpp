@@ -28,20 +28,20 @@ void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Arr
 
 // What all functions of a description share. `elements`: of all operands.
 template <class T, class Description, class Many, class A, class B, class D>
-vmkmStatusCode multiply(Many many, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
-    const auto kernel = [&](int32_t count, void*, const auto& a, const auto& b, const auto& d) {
+vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
+    const auto kernel = [&](int32_t members, void*, const auto& a, const auto& b, const auto& d) {
         if constexpr (std::is_same_v<Description, PerElement>) {
-            multiplyApart<T>(shape, count, a, b, d);
+            multiplyApart<T>(shape, members, a, b, d);
         } else if (isSmallSquare(shape)) {
-            multiplySmallSquares<T>(shape, count, a, b, d);
+            multiplySmallSquares<T>(shape, members, a, b, d);
         } else {
-            multiplyAnyShape<T>(shape, count, a, b, d);
+            multiplyAnyShape<T>(shape, members, a, b, d);
         }
     };
-    const int64_t products = int64_t{many.members} * shape.rows * shape.columns * shape.inner;
+    const int64_t products = int64_t{count.members} * shape.rows * shape.columns * shape.inner;
     const int64_t nanoseconds = products / (shape.adjacent ? 16 : 4);  // so many in each
     const Work work{elements, limits.of<T, Description>(), nanoseconds, wholeGroups, /*countsAll=*/true};
-    return inSlices(many, work, shape.adjacent, {}, kernel, a, b, d);
+    return inSlices(count, work, shape.adjacent, {}, kernel, a, b, d);
 }
 
 // dst = src1 src2, for an array if one of them is one.
@@ -52,11 +52,11 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
     template <class T, class Description>
     static vmkmStatusCode implementation(typename Code1::template Operand<Description, const T> src1, Shape stored1,
                                          typename Code2::template Operand<Description, const T> src2, Shape stored2,
-                                         typename Result::template Operand<Description, T> dst, CountOf<Result> many) {
+                                         typename Result::template Operand<Description, T> dst, CountOf<Result> count) {
         const Shape shape1 = Code1::transposed ? stored1.transposed() : stored1;
         const Shape shape2 = Code2::transposed ? stored2.transposed() : stored2;
         const int32_t rows = shape1.height, inner = shape1.width, columns = shape2.width;
-        const Sizes given{stored1.positive() && stored2.positive(), many.members, inner == shape2.height};
+        const Sizes given{stored1.positive() && stored2.positive(), count.members, inner == shape2.height};
         if (const auto failure = UsualChecks::failure(given, src1, src2, dst)) return failure;
 
         const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
@@ -66,14 +66,15 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
         const bool inTurn = fromFirst || !adjacent || inTurn64f;
         const ProductShape shape{rows, inner, columns, adjacent, {fromFirst, inTurn, Code1::transposed, Code2::transposed}};
 
-        const int64_t count = many.members, elements1 = stored1.elements(), elements2 = stored2.elements();
-        const int64_t elements = (Code1::array ? count : 1) * elements1 + (Code2::array ? count : 1) * elements2 + count * rows * columns;
+        const int64_t results = int64_t{rows} * columns * count.members;
+        const int64_t elements =
+            (Code1::array ? count.members : 1) * stored1.elements() + (Code2::array ? count.members : 1) * stored2.elements() + results;
         const auto a = used<Code1>(src1, stored1);
         const auto b = used<Code2>(src2, stored2);
         const auto d = dst.view({columns, rows});
         if constexpr (std::is_same_v<Description, PerObject>)
-            return multiply<T, Description>(many, shape, elements, perObjectView(a), perObjectView(b), d);
-        else return multiply<T, Description>(many, shape, elements, a, b, d);
+            return multiply<T, Description>(count, shape, elements, perObjectView(a), perObjectView(b), d);
+        else return multiply<T, Description>(count, shape, elements, a, b, d);
     }
 };
 

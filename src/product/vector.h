@@ -33,7 +33,7 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
     static vmkmStatusCode implementation(typename A::template Operand<Description, const T> src1, Shape stored,
                                          typename X::template Operand<Description, const T> src2, Length src2Length,
                                          typename B::template Operand<Description, const T> src3, AddedLength src3Length,
-                                         typename D::template Operand<Description, T> dst, CountOf<D> many) {
+                                         typename D::template Operand<Description, T> dst, CountOf<D> count) {
         const auto [terms, results] = A::transposed ? stored.transposed() : stored;
         bool positive = stored.positive() && src2Length.length > 0;
         bool fit = src2Length.length == terms;
@@ -41,19 +41,19 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
             positive = positive && src3Length.length > 0;
             fit = fit && src3Length.length == results;
         }
-        if (const auto failure = UsualChecks::failure({positive, many.members, fit}, src1, src2, src3, dst)) return failure;
+        if (const auto failure = UsualChecks::failure({positive, count.members, fit}, src1, src2, src3, dst)) return failure;
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
         const auto d = dst.view(Length{results});
         Layout layout = !isPerElement<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && many.members >= additions.alignedCount)
+            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && count.members >= additions.alignedCount)
                 layout = Layout::aligned;
 
         const bool isAdjacent = layout != Layout::apart;
-        const int64_t count = many.members, products = count * stored.elements();
-        const auto elementsOf = [count](bool isArray, int64_t each) { return isArray ? count * each : each; };
+        const int64_t products = count.members * stored.elements();
+        const auto elementsOf = [=](bool isArray, int64_t each) { return isArray ? count.members * each : each; };
         const int64_t ofVectors = elementsOf(X::array, terms) + elementsOf(array, results);
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
@@ -63,8 +63,8 @@ template <const VectorAdditions& additions, class A, class X, class B = none> st
                 multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
             else multiply<T, Description>(layout, views..., members, terms, results);
         };
-        if constexpr (hasAdded) return inSlices(many, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
-        else return inSlices(many, work, isAdjacent, {}, run, a, x, x, d);  // x stands for the b that is not there
+        if constexpr (hasAdded) return inSlices(count, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
+        else return inSlices(count, work, isAdjacent, {}, run, a, x, x, d);  // x stands for the b that is not there
     }
 
 private:

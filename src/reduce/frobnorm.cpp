@@ -142,11 +142,11 @@ template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto objects, void*, const auto& results, const auto& matrices) {
+        const auto kernel = [=]<Elements elements>(auto members, void*, const auto& results, const auto& matrices) {
             constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
             const Squares squares{asArray(matrices)};
             const auto norms = [&](const auto& sumOf) {
-                reduceMembers<Result::root, elements>(results.base, objects, shape.elements(), squares, sumOf);
+                reduceMembers<Result::root, elements>(results.base, members, shape.elements(), squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);
             if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);

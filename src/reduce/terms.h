@@ -13,7 +13,7 @@ namespace vmkm::reduce {
 // Whether the members of a view follow each other without gaps. Where each element has a pointer, that is about what one pointer leads to.
 template <class View> bool areGapless(const View& view, std::ptrdiff_t length) {
     constexpr std::ptrdiff_t size = sizeof(typename View::Element);
-    if constexpr (requires { view.elements; }) return view.objStride == size;
+    if constexpr (!requires { view.elemStride; }) return view.objStride == size;
     else if constexpr (requires { view.base; }) return view.objStride == length * size;
     else return false;
 }

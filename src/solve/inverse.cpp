@@ -105,9 +105,9 @@ template <class X> struct Inverse {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto objects, void* memory, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto&... views) {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
-            return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, objects, views...);
+            return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, members, views...);
         };
         const int64_t order = shape.order;
         const double nanoseconds = 0.5 * (order * order * order) * count.members;
