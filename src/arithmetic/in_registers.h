@@ -29,8 +29,8 @@ template <int n, class T> void storeFew(T* p, const Lanes<T, fullLanes<T>>& few)
 }
 
 // A row of n elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
-// what both hold is computed twice, each time the same, and stored twice. One type also serves rows of any `length` that needs as many
-// registers.
+// what both hold is computed and stored twice. Only the earlier register has to be right about it, which is stored last. One type also
+// serves rows of any `length` that needs as many registers.
 template <class T, int n> struct InRegisters {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
     using Register = Lanes<T, lanes>;
@@ -56,25 +56,21 @@ template <class T, int n> struct InRegisters {
         if constexpr (n < lanes) return loadFew<n>(p);
         else return loadWhole<Register>(p + first(r));
     }
-    // The last register first: lanes that another register holds too may have anything in them.
     void store(T* p, std::ptrdiff_t length = n) const {
         if constexpr (n < lanes) storeFew<n>(p, part[0]);
         else
             for (int r = registers - 1; r >= 0; --r) storeWhole(p + first(r, length), part[r]);
     }
 
-    // Elements that lie apart: `at(j)` is where element j is. Each is read and written once, and stands in one lane only: those of the last
-    // register in its first lanes, which are cheaper to reach. What is gathered must be scattered, not stored.
+    // Elements that lie apart: `at(j)` is where element j is.
     template <class At> static InRegisters gather(const At& at) {
-        const auto whole = [&]<int... l>(int r, std::integer_sequence<int, l...>) {
-            return Register{r * lanes + l < n ? vmkm::load(at(r * lanes + l)) : T{}...};
-        };
+        const auto whole = [&]<int... l>(int begin, std::integer_sequence<int, l...>) { return Register{vmkm::load(at(begin + l))...}; };
         InRegisters row;
-        for (int r = 0; r < registers; ++r) row.part[r] = whole(r, std::make_integer_sequence<int, std::min(lanes, n)>{});
+        for (int r = 0; r < registers; ++r) row.part[r] = whole(first(r), std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
-    template <int begin = 0, class At> void scatter(const At& at) const {
-        for (int j = begin; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j % lanes]});
+    template <class At> void scatter(const At& at) const {
+        for (int j = 0; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j - first(j / lanes)]});
     }
 
     friend InRegisters operator+(InRegisters a, const InRegisters& b) {

@@ -44,7 +44,7 @@ public:
         for (int j = 0; j < 3; ++j)
             for (int k = j + 1; k < 4; ++k) {
                 minor[j][k] = m.even[j] * m.odd[k] - m.even[k] * m.odd[j];
-                opposite[j][k] = Two(_mm_shuffle_epi32(__m128i(minor[j][k]), 0b01001110));  // as doubles, a copy more
+                opposite[j][k] = Two(_mm_shuffle_epi32(__m128i(minor[j][k]), 0b01001110));  // of integers: see `pick`
             }
         const Two a = minor[0][1] * opposite[2][3], b = minor[0][2] * opposite[1][3], c = minor[0][3] * opposite[1][2];
         const Two sum = a - b + c, sizes = vmkm::magnitude(a) + vmkm::magnitude(b) + vmkm::magnitude(c);

@@ -41,7 +41,7 @@ inline void transpose(Lanes<double, 2>* v) {
     v[0] = first;
 }
 
-// As integers, the lanes are shuffled into another register: no copy is needed to keep them.
+// The shuffle of integers writes to another register; that of floats overwrites its operand, which would have to be copied first.
 template <int... lane> Lanes<float, 4> pick(Lanes<float, 4> v) {
     return Lanes<float, 4>(__builtin_shuffle(Lanes<int, 4>(v), Lanes<int, 4>{lane...}));
 }
@@ -129,16 +129,28 @@ template <int n, Elements elements, class Real, class Place> void loadFrom(Real*
 template <int n, Elements elements, class Real, class Place> void storeTo(const Real* values, const Place& place) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
-    if constexpr (elements == Elements::adjacent && lanes <= fullLanes<T>)
+    if constexpr (lanes > fullLanes<T>) {
+        Lanes<T, lanes / 2> first[n], second[n];
+        for (int j = 0; j < n; ++j) {
+            first[j] = values[j].a;
+            second[j] = values[j].b;
+        }
+        storeTo<n, elements>(first, place);
+        storeTo<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
+    } else if constexpr (elements == Elements::adjacent) {
         storeAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
-    else store<n, lanes, T>(values, place);
+    } else {
+        store<n, lanes, T>(values, place);
+    }
 }
 
 // ---- Rows without gaps between them ----
 
-// Column j of as many rows of `width` elements as a register has lanes. Two reads hold it; of floats, up to a width of 3.
+// Column j of as many rows of `width` elements as a register has lanes, which begin at `rows`. Two reads hold it; of floats, up to a width
+// of 3.
 template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
+    static_assert(sizeof(T) == 8 || width <= 3);
     const auto from = [=](int e) {
         auto whole = loadWhole<Lanes<T, fullLanes<T>>>(rows + e);
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again

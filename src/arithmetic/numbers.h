@@ -12,10 +12,10 @@
 // them: nothing branches for one member only.
 namespace vmkm {
 
-// `lanes` numbers side by side in one register.
+// `lanes` numbers side by side in one register. (GCC takes a size that depends on a parameter only in a typedef.)
 template <class T, int lanes> struct OfLanes { typedef T Type __attribute__((vector_size(lanes * sizeof(T)))); };
 template <class T, int lanes> using Lanes = typename OfLanes<T, lanes>::Type;
-template <class T> constexpr int fullLanes = 16 / sizeof(T);
+template <class T> constexpr int fullLanes = 16 / sizeof(T);  // promised additions count on registers of 16 bytes, too
 
 // The same number for each member.
 inline Lanes<float, 4> filled(float x) { return _mm_set1_ps(x); }

@@ -29,6 +29,7 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
 template <class T, int step, int partials> struct SteppedSum {
+    static_assert(step > 0);  // startingWithFirst is for sumOfKnown
     template <class Term> auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
@@ -67,13 +68,13 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
 
 // The steps in which sums go that are chosen at run time.
 template <class T>
-inline constexpr std::array<Stepping, 5> knownSteps{
-    {inTurn, {fullLanes<T>, fullLanes<T>}, {8, fullLanes<T>}, {8, 2 * fullLanes<T>}, {8, 8}}};
+inline constexpr std::array knownSteps{inTurn, Stepping{fullLanes<T>, fullLanes<T>}, Stepping{8, fullLanes<T>},
+                                       Stepping{8, 2 * fullLanes<T>}, Stepping{8, 8}};
 
 // Calls `use` with the SteppedSum of these steps: chosen once for many sums.
 template <class T, class Use> void withSum(Stepping by, const Use& use) {
     const auto place = std::ranges::find(knownSteps<T>, by) - knownSteps<T>.begin();
-    const bool isKnown = withConstant<0, 4>(place, [&](auto i) { use(sumIn<T, knownSteps<T>[i]>); });
+    const bool isKnown = withConstant<0, knownSteps<T>.size() - 1>(place, [&](auto i) { use(sumIn<T, knownSteps<T>[i]>); });
     if (!isKnown) __builtin_unreachable();  // where the sanitized tests stop
 }
 

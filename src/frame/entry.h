@@ -9,10 +9,11 @@
 
 namespace vmkm {
 
-// How many of the flat C arguments a parameter of an implementation gathers: as many as it can be made of, {}, {a}, {a, b} ...
+// Converts to anything.
 struct Argument {
     template <class T> operator T() const;
 };
+// How many of the flat C arguments a parameter of an implementation gathers: as many as it can be made of, {}, {a}, {a, b} ...
 template <class Param, class... Arguments> constexpr std::size_t arity() {
     if constexpr (requires { Param{Arguments{}..., Argument{}}; }) return arity<Param, Arguments..., Argument>();
     else return sizeof...(Arguments);

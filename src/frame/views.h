@@ -97,7 +97,8 @@ template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single)
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
-// Whether the elements of every row are adjacent. Constants and operands of other types than T have no say.
+// Whether the elements of every row are adjacent, for views or for the operands of a call. Constants have no say as operands, nor have
+// views of other types than T.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
         if constexpr (OfAnotherType<Operand, T> || !requires { operand.elemStride; }) return true;
