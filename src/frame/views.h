@@ -89,6 +89,21 @@ template <class T> struct PerElementView {
     PerElementView transposed() const { return {table, offset, objStride, elemStep, rowStep}; }
 };
 
+// An array whose members lie a stride apart, or have a pointer each: where addresses take little of the time, one function serves both. The
+// view that it is made of must outlive it.
+template <class T> struct AnyView {
+    using Element = T;
+    T* const* table;
+    std::ptrdiff_t objStep;  // pointers between members: 1, or 0 if there is but one
+    std::ptrdiff_t offset, objStride, rowStride, elemStride;
+
+    AnyView(const StandardView<T>& v)
+        : table(&v.base), objStep(0), offset(0), objStride(v.objStride), rowStride(v.rowStride), elemStride(v.elemStride) {}
+    AnyView(const PerObjectView<T>& v)
+        : table(v.table), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
+    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+};
+
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {

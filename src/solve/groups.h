@@ -59,18 +59,6 @@ template <class Algorithm, class... Members>
 
 // ---- Arrays
 
-// An array whose members lie a stride apart, or have a pointer each: one type, so that one function serves both.
-template <class T> struct AnyView {
-    T* const* table;
-    std::ptrdiff_t objStep;  // from a member's pointer to the next: 0 if there is but one
-    std::ptrdiff_t offset, objStride, rowStride, elemStride;
-
-    AnyView(const StandardView<T>& v)
-        : table(&v.base), objStep(0), offset(0), objStride(v.objStride), rowStride(v.rowStride), elemStride(v.elemStride) {}
-    AnyView(const PerObjectView<T>& v)
-        : table(v.table), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
-    Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
-};
 // Matrices up to order 4 keep the view that they have: they would take up to 1.6 times as long.
 template <class Size, class View> decltype(auto) viewFor(const View& view) {
     constexpr bool isSmall = requires { requires Size::width.value <= 4; };
