@@ -109,8 +109,9 @@ void* help(void* own) {
         const int seen = self.calls;
         const auto begun = Clock::now();
         for (Task& task : tasks) task.work(thread);
-        // Calls often follow calls. But waiting for one must not take more of the processor than they do.
-        waitWhile(self.calls, seen, std::clamp<Clock::duration>(2 * (Clock::now() - begun), 50us, 1ms));
+        // Calls often follow calls. Between rare ones, waiting for a whole millisecond took several times as much of the processors as they
+        // did.
+        waitWhile(self.calls, seen, std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms));
     }
 }
 
