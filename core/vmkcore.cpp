@@ -45,9 +45,10 @@ int32_t paidProcessors() {
 }  // namespace
 
 int32_t ownGetNumThreads() {
-    static const int32_t paid = paidProcessors();
+    static std::atomic<int32_t> paid = 0;  // no constant: a child process, forked while another thread finds it, would wait for that thread
+    if (paid == 0) paid = paidProcessors();
     const bool insideRegion = omp_get_active_level() >= omp_get_max_active_levels();
-    return insideRegion ? 1 : std::min(omp_get_max_threads(), paid);
+    return insideRegion ? 1 : std::min(omp_get_max_threads(), paid.load());
 }
 
 int32_t ownGetFeature(int32_t mask) { return mask == vmkFeatureSse42 && __builtin_cpu_supports("sse4.2"); }

@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <time.h>
 #include <unistd.h>
 #include <xmmintrin.h>
 
@@ -133,6 +136,24 @@ TEST(Threads, AChildProcessHasItsOwn) {
     {}  // OpenMP's threads are gone in the child, too
     divide({8, 1, second, independent}, 8);
     EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, independent}, 8).threads.size())), testing::ExitedWithCode(8), "");
+}
+
+// A process ends with its last thread, whatever the main thread does. Signals would not end this one: helpers take none, but SIGKILL.
+TEST(Threads, EndWithThoseOfTheProgram) {
+    const pid_t child = fork();
+    if (child == 0) {
+        sigevent kill{};
+        kill.sigev_notify = SIGEV_SIGNAL;
+        kill.sigev_signo = SIGKILL;
+        timer_t timer;
+        const itimerspec afterAMinute{{}, {60, 0}};
+        if (timer_create(CLOCK_MONOTONIC, &kill, &timer) != 0 || timer_settime(timer, 0, &afterAMinute, nullptr) != 0) _exit(1);
+        if (divide({8, 1, second, independent}, 8).threads.size() != 8) _exit(1);
+        syscall(SYS_exit, 0);  // as pthread_exit, which would unwind the stack through the test's own frames
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
 }
 
 // Helpers outlive the call that began them, and serve the next caller.

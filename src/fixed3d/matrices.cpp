@@ -7,7 +7,7 @@ namespace {
 Matrix4 identity() { return identity4; }
 int32_t isIdentity(Matrix4 m) {
     const auto equal = [&](int i) { return m[i] == identity4[i]; };
-    return _mm_movemask_ps(reinterpret_cast<__m128>(equal(0) & equal(1) & equal(2) & equal(3))) == 15;
+    return !any(!(equal(0) & equal(1) & equal(2) & equal(3)));
 }
 Matrix4 multiplyTransposed(Matrix4 a, Matrix4 b) { return transposed(a * b); }
 

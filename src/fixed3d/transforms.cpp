@@ -29,12 +29,11 @@ struct Divide {
         return {FLT_MAX, FLT_MAX, FLT_MAX};
     }
     Vec<3, Four> operator()(const Vec<4, Four>& h) const {
-        const auto divisible = _mm_andnot_ps(_mm_set1_ps(-0.0f), h[3]) > FLT_MIN;
+        const auto divisible = magnitude(h[3]) > FLT_MIN;
         const Vec<3, Four> divided = Vec<3, Four>{h[0], h[1], h[2]} * (1 / h[3]);
-        if (_mm_movemask_ps(reinterpret_cast<Four>(divisible)) == 15) [[likely]]
-            return divided;
+        if (!any(!divisible)) return divided;
         failed = true;
-        return Vec<3, Four>::each([&](int j) { return divisible ? divided[j] : _mm_set1_ps(FLT_MAX); });
+        return Vec<3, Four>::each([&](int j) { return choose(divisible, divided[j], filled(FLT_MAX)); });
     }
 };
 

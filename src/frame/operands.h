@@ -139,7 +139,7 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
     else return operand.view(stored);
 }
 
-// An operand without gaps that belongs to one of this code: it has a member for each of its members, or one for all.
+// An operand without gaps that goes with one of this code: it has a member for each matrix of an array, or one for a single matrix.
 template <class Code, class T> StandardView<T> same(StandardView<T> view) {
     if (!Code::array) view.objStride = 0;
     return view;

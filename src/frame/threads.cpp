@@ -3,6 +3,7 @@
 #include <omp.h>
 #include <pthread.h>
 #include <sched.h>
+#include <semaphore.h>
 #include <signal.h>
 #include <xmmintrin.h>
 
@@ -11,6 +12,7 @@
 #include <bit>
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 #include <memory>
 #include <vector>
 
@@ -55,13 +57,15 @@ struct Call {
     }
 };
 
-// Stays awake for a while, for waking takes longer than a short call. Others may use the processor meanwhile.
-void waitWhile(const std::atomic<int>& number, int value, Clock::duration awake) {
-    const auto sleeps = Clock::now() + awake;
-    while (number == value) {
-        if (Clock::now() < sleeps) sched_yield();
-        else number.wait(value);
+// Whether it happens soon. To wait for it awake is faster than to be woken, which takes longer than a short call. Others may use the
+// processor meanwhile.
+template <class Happened> bool happensWithin(Clock::duration awake, const Happened& hasHappened) {
+    const auto end = Clock::now() + awake;
+    while (!hasHappened()) {
+        if (Clock::now() >= end) return false;
+        sched_yield();
     }
+    return true;
 }
 
 // Moves this thread there, unless it is there already.
@@ -98,25 +102,42 @@ Task tasks[2];  // more callers than that keep the processors busy themselves: t
 
 struct alignas(cacheLine) Helper {
     std::atomic<bool> isStarted{false};
-    std::atomic<int> calls{0};  // that asked for this helper, so far
+    sem_t calls;  // that asked for this helper
+
+    Helper() { sem_init(&calls, 0, 0); }
+    bool takesCall() { return sem_trywait(&calls) == 0; }
+    bool sleepsUntilCalled() {
+        timespec end;
+        clock_gettime(CLOCK_MONOTONIC, &end);
+        end.tv_sec += 1;
+        return sem_clockwait(&calls, CLOCK_MONOTONIC, &end) == 0;
+    }
+    // Of a caller and a helper that ends, one sees the other: the caller that nobody is started, or the helper the call.
+    bool isCalledAtTheEnd() {
+        isStarted = false;
+        return takesCall() && !isStarted.exchange(true);
+    }
 };
 Helper helpers[mostThreads];  // 0 is the caller's place
 
+// Ends after a second without calls: so a program whose main thread has left by pthread_exit ends with its last thread.
 void* help(void* own) {
-    const Helper& self = *static_cast<Helper*>(own);
+    Helper& self = *static_cast<Helper*>(own);
     const auto thread = static_cast<int>(&self - helpers);
-    for (;;) {
-        const int seen = self.calls;
+    for (bool isCalled = true; isCalled;) {
+        while (self.takesCall()) {}  // one look at the tasks answers them all
         const auto begun = Clock::now();
         for (Task& task : tasks) task.work(thread);
         // Calls often follow calls. Between rare ones, waiting for a whole millisecond took several times as much of the processors as they
         // did.
-        waitWhile(self.calls, seen, std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms));
+        const auto awake = std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms);
+        isCalled = happensWithin(awake, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
     }
+    return nullptr;
 }
 
 // All that OpenMP's threads are tied to with OMP_PROC_BIND. Else there are none here.
-cpu_set_t processorsOfOpenMP() {
+cpu_set_t findProcessorsOfOpenMP() {
     cpu_set_t processors;
     CPU_ZERO(&processors);
     for (int place = 0; place < omp_get_num_places(); ++place) {
@@ -126,11 +147,12 @@ cpu_set_t processorsOfOpenMP() {
     }
     return processors;
 }
+// Found when the library is loaded. In a first call, a fork by another thread would leave the child process waiting for them.
+const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
 
 // Those of the caller; or of OpenMP, which has tied the caller to one.
 cpu_set_t processorsForHelpers() {
-    static const cpu_set_t ofOpenMP = processorsOfOpenMP();
-    if (CPU_COUNT(&ofOpenMP)) return ofOpenMP;
+    if (CPU_COUNT(&processorsOfOpenMP)) return processorsOfOpenMP;
     cpu_set_t callers;
     CPU_ZERO(&callers);
     sched_getaffinity(0, sizeof callers, &callers);
@@ -170,12 +192,12 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
     task.unfinished = call.slices;
     task.notBegun = ~uint64_t{0} >> (mostThreads - call.slices);
     for (Helper* helper = helpers + 1; helper < helpers + call.slices; ++helper) {
+        sem_post(&helper->calls);
         if (!helper->isStarted.exchange(true)) start(*helper);
-        ++helper->calls;
-        helper->calls.notify_one();
     }
     task.work(0);
-    while (const int left = task.unfinished) waitWhile(task.unfinished, left, 1ms);
+    if (!happensWithin(1ms, [&] { return task.unfinished == 0; }))
+        while (const int left = task.unfinished) task.unfinished.wait(left);
     task.hasCaller = false;
 
     vmkmStatusCode status = vmkmOk;
@@ -198,7 +220,7 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1) return alone();
 
-    const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
+    const std::size_t bytes = (scratch.bytes / cacheLine + 1) * cacheLine;  // never 0, for which some allocators have no memory
     const std::unique_ptr<void, decltype(&std::free)> memory(std::aligned_alloc(cacheLine, bytes * slices), &std::free);
     if (!memory) return alone();
     Call call{slice, context, count, group, slices, static_cast<char*>(memory.get()), bytes, processorsForHelpers(), _mm_getcsr()};

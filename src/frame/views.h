@@ -82,7 +82,7 @@ template <class T> struct PerElementView {
     using Element = T;
     T* const* table;
     std::ptrdiff_t offset, objStride;
-    std::ptrdiff_t rowStep, elemStep;  // pointers between rows, and between table of a row
+    std::ptrdiff_t rowStep, elemStep;  // pointers from row to row, and from element to element
 
     PerElementMatrix<T> member(std::ptrdiff_t k) const { return {table, offset + k * objStride, rowStep, elemStep}; }
     PerElementView from(std::ptrdiff_t k) const { return {table, offset + k * objStride, objStride, rowStep, elemStep}; }

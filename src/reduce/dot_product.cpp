@@ -30,7 +30,7 @@ template <class X, class Y> struct Products {
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length) && areGapless(ys, length); }
     auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
     template <class Real> Real term(const Real& product, std::ptrdiff_t) const { return product; }
-    template <class Register> Register inRegister(const Register& products) const { return products; }
+    template <class Register> Register inRegister(const Register& products, std::ptrdiff_t) const { return products; }
 };
 
 // The products of all vectors with one of n elements, which are read once: for all that GCC knows, writing results changes them in memory.
@@ -43,6 +43,9 @@ template <class X, int n> struct Multiples {
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
     auto member(std::ptrdiff_t k) const { return xs.member(k); }
     template <class Real> Real term(const Real& x, std::ptrdiff_t j) const { return x * forAll<Real>(factors[j]); }
+    template <class Register> Register inRegister(const Register& x, std::ptrdiff_t j) const {
+        return x * loadWhole<Register>(&factors[j]);
+    }
 };
 template <int n, class X, class Y> Multiples<X, n> multiplesOf(const X& xs, const Y& y) {
     Multiples<X, n> multiples{xs, {}};
@@ -84,7 +87,7 @@ template <class X, class Y> struct DotProduct {
         const auto kernel = [=]<Elements elements>(auto members, void*, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
             const auto termsOf = [&]<class N>(N) {
-                if constexpr (X::array && !Y::array && isShort<N>) return multiplesOf<N::value>(asArray(x), y);
+                if constexpr (X::array && !Y::array && isConstant<N>) return multiplesOf<N::value>(asArray(x), y);
                 else return Products{asArray(x), asArray(y)};
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)

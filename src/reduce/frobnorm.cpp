@@ -26,6 +26,12 @@ template <class Use> void withRows(const Layout& layout, const Use& use) {
     else use(layout.shape.height, layout.shape.width);
 }
 
+// The same for arrays. Matrices without gaps take up to 1.3 times as long if their size is no constant: so it is one up to 6x3.
+template <class Use> void withRowsOfMany(const Layout& layout, const Use& use) {
+    const auto useAsOneRow = [&](auto elements) { use(Constant<1>{}, elements); };
+    if (!layout.gapless || !withConstant<1, 18>(layout.shape.elements(), useAsOneRow)) withRows(layout, use);
+}
+
 // ---- Single matrices
 
 template <class Norms> void normsOfSingleAdjacentFloats(const Norms& norms, const Layout& layout) {
@@ -50,14 +56,6 @@ template <class Norms> void normsOfSingleDoubles(const Norms& norms, const Layou
 
 // ---- Arrays of matrices with adjacent elements, in the standard description
 
-// Small matrices without gaps take up to 1.3 times as long if their size is no constant.
-template <Additions across, class Norms> void normsOfAnyAdjacent(const Norms& norms, const Layout& layout) {
-    const std::ptrdiff_t elements = layout.shape.elements();
-    const auto normsOfKnown = [&](auto known) { norms(sumInLanes<across>(Constant<1>{}, known)); };
-    if (layout.gapless && elements <= 18) withConstant<1, 18>(elements, normsOfKnown);
-    else withRows(layout, [&](auto height, auto width) { norms(sumInLanes<across>(height, width)); });
-}
-
 template <class Norms> void normsOfAdjacentFloats(const Norms& norms, const Layout& layout) {
     const int order = layout.order();
     if (order == 3) return norms(sumByGroup(sumOfAll<3, "(((0+1)+8)+(2+3))+((4+5)+(6+7))">, sumOfColumns<3, "0+1+2", "0+1+2">));
@@ -65,7 +63,7 @@ template <class Norms> void normsOfAdjacentFloats(const Norms& norms, const Layo
     if (order == 5) return norms(sumOfColumns<5, "(0+1)+(2+3)+4", "(0+2)+(1+3)+4">);
     if (order == 6 && layout.aligned) return norms(sumOf6x6Floats<true>);
     if (order == 6) return norms(sumOf6x6Floats<false>);
-    normsOfAnyAdjacent<"(0+2)+(1+3)">(norms, layout);
+    withRowsOfMany(layout, [&](auto height, auto width) { norms(sumInLanes<"(0+2)+(1+3)">(height, width)); });
 }
 template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Layout& layout) {
     const int order = layout.order();
@@ -73,7 +71,7 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
     if (order == 4) return norms(sumOfEvenAndOdd<4, "((0+1)+(2+3))+((4+5)+(6+7))">);
     if (order == 5) return norms(sumOfColumns<5, "(0+1)+(2+3)+4", "(0+1)+(2+3)+4">);
     if (order == 6) return norms(sumOfEvenAndOdd<6, "((((0+1)+(2+3))+(g+h))+((4+5)+(6+7)))+(((8+9)+(a+b))+((c+d)+(e+f)))">);
-    normsOfAnyAdjacent<"0+1">(norms, layout);
+    withRowsOfMany(layout, [&](auto height, auto width) { norms(sumInLanes<"0+1">(height, width)); });
 }
 
 // ---- Other arrays with strides
@@ -101,23 +99,26 @@ template <class T, class D, bool adjacent> constexpr RowTable tableOfRows() {
 template <class T, class D, bool adjacent, class Norms> void normsOfOthers(const Norms& norms, const Layout& layout) {
     if (layout.order() == 3) return norms(sumOfAll<3, "0+1+2+4+3+5+8+6+7">);
 
+    // Returns whether rows of this width have additions of their own.
     const auto normsOfShortRows = [&]<int width>(Constant<width>) {
         constexpr RowTable table = tableOfRows<T, D, adjacent>();
         constexpr RowAdditions withGaps = table.withGaps[width - 3], gapless = table.gapless[width - 3];
-        constexpr bool known = withGaps.toTotal.end() > 0;
-        if constexpr (known) {
+        if constexpr (withGaps.toTotal.end() == 0) {
+            return false;
+        } else {
             if (layout.gapless) norms(sumOfRows<width, gapless>(layout.shape.height));
             else norms(sumOfRows<width, withGaps>(layout.shape.height));
+            return true;
         }
-        return known;
     };
     if (withConstant<3, 6>(layout.shape.width, normsOfShortRows)) return;
 
-    withRows(layout, [&](int height, std::ptrdiff_t width) {
+    if constexpr (adjacent) {
+        withRowsOfMany(layout, [&](auto height, auto width) { norms(sumInWideSteps(height, width)); });
+    } else {
         constexpr Stepping steps{8, std::is_same_v<T, float> ? 8 : 4};
-        if constexpr (adjacent) norms(sumInWideSteps(height, width));
-        else norms(sumInSteps<steps>(height, width));
-    });
+        withRows(layout, [&](int height, std::ptrdiff_t width) { norms(sumInSteps<steps>(height, width)); });
+    }
 }
 
 // ---- Pointers per element

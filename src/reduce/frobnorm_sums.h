@@ -128,7 +128,7 @@ template <Stepping steps> auto sumInSteps(int height, std::ptrdiff_t width) {
 }
 
 // The same in steps of eight registers, then of one. Rows shorter than eight registers have no steps.
-inline auto sumInWideSteps(int height, std::ptrdiff_t width) {
+template <class Height, class Width> auto sumInWideSteps(Height height, Width width) {
     return [=]<class Members>(const Members& squares) {
         constexpr int lanes = Members::lanes;
         const std::ptrdiff_t wide = width - width % (8 * lanes);

@@ -84,11 +84,11 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     // As many as a register has lanes, from there on: of member m.
     auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
         using Register = typename Block::Register;
-        if constexpr (adjacent) return terms.inRegister(loadWhole<Register>(place(m, i, j)));
+        if constexpr (adjacent) return terms.inRegister(loadWhole<Register>(place(m, i, j)), j);
         else {
             Register x;
             for (int l = 0; l < lanes; ++l) x[l] = load(place(m, i, j + l));
-            return terms.inRegister(x);
+            return terms.inRegister(x, j);
         }
     }
     // And of all members.
@@ -99,7 +99,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     }
     // Two terms of row i and two of the next one, from there on.
     auto twoAndTwo(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
-        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)));
+        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)), j);
     }
 
 private:

@@ -22,7 +22,8 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members.
+// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members. Loops of one
+// sum each would take 1.4 times as long for short ones.
 template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
 void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
@@ -34,8 +35,8 @@ void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum&
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
 }
 
-// The same for members of `length` elements. Gapless ones have a loop of their own where they load faster: that `columns` do is up to the
-// length.
+// The same for members of `length` elements. Gapless ones have a loop of their own where that loads faster: where each element has a
+// pointer, or if `columns` are worth it.
 template <Result result, Elements elements, bool columns = false, class T, class Terms, class Sum>
 void reduceMembers(T* dst, std::ptrdiff_t count, std::ptrdiff_t length, const Terms& terms, const Sum& sumOf) {
     if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columns))
