@@ -97,12 +97,15 @@ template <class Members, class Row> auto placesOf(const Members& members, const 
     };
 }
 
+// Adjacent elements come in whole registers.
+template <class Members> constexpr int columnsAtOnce = Members::elements == Elements::adjacent ? fullLanes<typename Members::Element> : 1;
+
 // values[j] = element j of the row, for its first n elements; n is a constant, or a number.
 template <class Number, class Values, class Members, class Row>
 void loadRow(const Values& values, const Members& from, const Row& i, Number n) {
     using T = typename Members::Element;
     const auto place = placesOf(from, i);
-    inBlocks<fullLanes<T>>(n, [&]<int columns>(std::ptrdiff_t first) {
+    inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
         loadFrom<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
         for (int j = 0; j < columns; ++j) values[first + j] = block[j];
@@ -117,7 +120,7 @@ template <class Number, class Values, class Members, class Row>
 void storeRow(const Values& values, const Members& to, const Row& i, Number n) {
     using T = typename Members::Element;
     const auto place = placesOf(to, i);
-    inBlocks<fullLanes<T>>(n, [&]<int columns>(std::ptrdiff_t first) {
+    inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
         for (int j = 0; j < columns; ++j) block[j] = values[first + j];
         storeTo<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });

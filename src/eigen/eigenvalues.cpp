@@ -16,17 +16,16 @@ enum class Side { right, left };
 // Never as -0.
 template <class T> void write(const T& number, T* to) { store(to, number == 0 ? 0 : number); }
 
-template <class Real, class Source> void read(const Memory<Real>& memory, const Group<lanesOf<Real>>& group, const Source& sources) {
+template <class Real, class Sources> void read(const Memory<Real>& memory, const Sources& sources) {
     for (int l = 0; l < lanesOf<Real>; ++l) {
-        const auto from = sources.member(group[l]);
+        const auto from = sources[l];
         for (std::ptrdiff_t i = 0; i < memory.n; ++i)
             for (std::ptrdiff_t j = 0; j < memory.n; ++j) numbersOf(l, memory.matrix(0).row(i))[j] = load(from.at(i, j));
     }
 }
 
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
-template <class Real, class Vectors>
-void writeVectors(GeneralSolver<Real>& solver, Side side, const Group<lanesOf<Real>>& group, const Vectors& vectors) {
+template <class Real, class Vectors> void writeVectors(GeneralSolver<Real>& solver, Side side, const Vectors& vectors) {
     if (side == Side::left) solver.transpose();
     for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
         const Real sign = solver.sign(i);
@@ -35,7 +34,7 @@ void writeVectors(GeneralSolver<Real>& solver, Side side, const Group<lanesOf<Re
         const Eigenvector<Real>& v = solver.vector(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
             if (numberOf(l, sign) < 0) continue;
-            const auto to = vectors.member(group[l]);
+            const auto to = vectors[l];
             for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
             if (numberOf(l, sign) > 0)
                 for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
@@ -43,19 +42,19 @@ void writeVectors(GeneralSolver<Real>& solver, Side side, const Group<lanesOf<Re
     }
 }
 
-template <Side... sides, class Real, class Source, class Values, class... Vectors>
-vmkmStatusCode solveGroup(const Memory<Real>& memory, const Group<lanesOf<Real>>& group, const Source& sources, const Values& realParts,
-                          const Values& imaginaryParts, const Vectors&... vectors) {
-    read(memory, group, sources);
+template <Side... sides, class Real, class Sources, class Values, class... Vectors>
+vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, const Values& realParts, const Values& imaginaryParts,
+                          const Vectors&... vectors) {
+    read(memory, sources);
     GeneralSolver<Real> solver(memory);
     for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
         const Complex<Real> value = solver.value(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
-            write(numberOf(l, value.re), realParts.member(group[l]).at(0, i));
-            write(numberOf(l, value.im), imaginaryParts.member(group[l]).at(0, i));
+            write(numberOf(l, value.re), realParts[l].at(0, i));
+            write(numberOf(l, value.im), imaginaryParts[l].at(0, i));
         }
     }
-    (writeVectors(solver, sides, group, vectors), ...);
+    (writeVectors(solver, sides, vectors), ...);
     return solver.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
@@ -69,8 +68,9 @@ template <class T, Side... sides, class... Views>
 vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, void* scratch, const Views&... views) {
     constexpr bool withVectors = sizeof...(sides) > 0;
     const auto solveAll = [&]<class Real>(const Memory<Real>& memory) {
-        return inGroups<lanesOf<Real>>(
-            count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup<sides...>(memory, group, views.from(first)...); });
+        return inGroups<lanesOf<Real>>(count, [&](std::ptrdiff_t first, const auto& group) {
+            return solveGroup<sides...>(memory, groupView(views, first, group)...);
+        });
     };
     constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
     if (count == 1 || n > largestInGroups) {
@@ -117,7 +117,7 @@ template <class X, Side... sides> struct EigenValues {
         const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.members;
         const std::size_t bytes = elementsFor(n, withVectors) * sizeof(T);
         const auto kernel = [n](int32_t members, void* memory, const auto&... views) {
-            return solveMembers<T, sides...>(n, members, memory, views...);
+            return solveMembers<T, sides...>(n, members, memory, anyView(views)...);
         };
         const Shape list{shape.order, 1};
         constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements

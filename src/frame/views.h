@@ -104,6 +104,12 @@ template <class T> struct AnyView {
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
 };
 
+// The same array as such a view. An array with a pointer for each element stays as it is.
+template <class View> auto anyView(const View& view) {
+    if constexpr (requires { AnyView(view); }) return AnyView(view);
+    else return view;
+}
+
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {

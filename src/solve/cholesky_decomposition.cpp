@@ -30,7 +30,7 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
 }
 
 // Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
-template <Stepping by, class T, class Rows> bool failsInUnits(const Rows& a, Shape shape) {
+template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
     const int n = shape.height;
     T largest = 0;
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);

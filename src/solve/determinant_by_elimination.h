@@ -6,7 +6,7 @@
 namespace vmkm {
 
 // The matrices are used up.
-template <class Real> Real determinantOf(const Workspace<Real>& a, int n) {
+template <class Real> [[gnu::noinline]] Real determinantOf(const Workspace<Real>& a, int n) {
     Real product = forAll<Real>(1);
     NumberOf<Real> signs[lanesOf<Real>];
     std::fill_n(signs, lanesOf<Real>, 1);

@@ -19,6 +19,15 @@ template <class T, vmkmStatusCode status> struct Algorithm {
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
 };
 
+// Calls Algorithm::compute(size, copies), which computes copies of members and returns whether one is in doubt. Small ones would take up to
+// 1.8 times as long if they shared a function, too (rows.h).
+template <class Algorithm, class Size, class Copies> [[gnu::noinline]] bool computeShared(Size size, Copies& copies) {
+    return Algorithm::compute(size, copies);
+}
+template <class Algorithm, class Size, class Copies> bool computeCopies(Size size, Copies& copies) {
+    return isSmall<Size> ? Algorithm::compute(size, copies) : computeShared<Algorithm>(size, copies);
+}
+
 // Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
 // systems take up to 1.3 times as long without.
 template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
@@ -61,17 +70,20 @@ template <class Algorithm, class... Members>
 
 // Matrices up to order 4 keep the view that they have: they would take up to 1.6 times as long.
 template <class Size, class View> decltype(auto) viewFor(const View& view) {
-    constexpr bool isSmall = requires { requires Size::width.value <= 4; };
-    constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
-    if constexpr (isSmall || isPerElement) return (view);
-    else return AnyView(view);
+    if constexpr (isSmall<Size>) return (view);
+    else return anyView(view);
 }
+
+// How many members of this size are computed side by side. Larger ones in two registers: while one waits for a root or a quotient, the
+// other computes.
+template <class T, class Size> constexpr int lanesFor = std::is_same_v<Size, Shape> ? 2 * fullLanes<T> : fullLanes<T>;
 
 // Computes groups from member `first` on, until one is in doubt. Returns the first member of that group, or `count` or more if there is
 // none. What follows a doubt is left to the caller: a call in the loop would take the registers from it.
-template <Elements elements, int lanes, class Algorithm, class Size, class... Views>
+template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
                                                    const Views&... views) {
+    constexpr int lanes = lanesFor<typename Algorithm::Number, Size>;
     const auto isInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
         return algorithm(size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
@@ -87,18 +99,19 @@ template <Elements elements, int lanes, class Algorithm, class Size, class... Vi
 // Returns whether a member fails.
 template <Elements elements, class Algorithm, class... Views>
 [[gnu::noinline]] bool computeArray(const Algorithm& algorithm, Shape shape, std::ptrdiff_t count, const Views&... views) {
-    constexpr int inRegister = fullLanes<typename Algorithm::Number>;
+    using T = typename Algorithm::Number;
     bool failed = false;
     std::ptrdiff_t first = 0;
     while (first < count) {
-        std::ptrdiff_t end = first + 1;  // of those that are computed alone: one without a group, or a group in doubt
-        const auto computeGroups = [&]<class Size, int lanes>(Size size, Constant<lanes>) {
-            first = computeUntilDoubt<elements, lanes>(algorithm, size, first, count, viewFor<Size>(views)...);
-            end = std::min(first + lanes, count);
+        int alone = 1;  // how many follow that are computed alone: one without a group, or a group in doubt
+        const auto computeGroups = [&]<class Size>(Size size) {
+            first = computeUntilDoubt<elements>(algorithm, size, first, count, viewFor<Size>(views)...);
+            alone = lanesFor<T, Size>;
         };
-        const bool isKnown = withKnownOrder(shape, [&](auto size) { computeGroups(size, Constant<inRegister>{}); });
-        if (!isKnown && count >= inRegister && algorithm.fits(shape)) computeGroups(shape, Constant<2 * inRegister>{});
-        for (; first < end; ++first) failed |= computeAlone(algorithm, shape, groupView<elements>(views, first, Group<1>{})...);
+        const bool isKnown = withKnownOrder(shape, computeGroups);
+        if (!isKnown && count >= fullLanes<T> && algorithm.fits(shape)) computeGroups(shape);
+        for (const std::ptrdiff_t end = std::min(first + alone, count); first < end; ++first)
+            failed |= computeAlone(algorithm, shape, groupView<elements>(views, first, Group<1>{})...);
     }
     return failed;
 }

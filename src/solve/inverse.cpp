@@ -12,9 +12,9 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
 
     Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
-    // Orders 2 to 4 by determinants, which have to be trusted.
+    // Orders up to 4 by determinants, which have to be trusted.
     template <int n, class Source, class Destination>
-    bool operator()(Order<n>, const Source& source, const Destination& destination) const requires(n >= 2 && n <= 4) {
+    bool operator()(Order<n>, const Source& source, const Destination& destination) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a, inverse;
         loadSquares(a, source);
@@ -28,12 +28,11 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     template <int n, class Source, class Destination>
     bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
         using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a;
-        Real columns[n];
+        PivotedColumns<Real, n> a;
         loadRows(a, source, size);
-        if (any(invertByElimination(a, columns))) return true;
+        if (invertByElimination(a)) return true;
         for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return static_cast<int>(numberOf(l, columns[i])); };
+            const auto row = [&](int l) { return static_cast<int>(numberOf(l, a.places[i])); };
             storeRow<n>(a[i], destination, row);
         }
         return false;
@@ -81,6 +80,10 @@ private:
             }
         }
         return false;
+    }
+    template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
+        inverse[0][0] = 1 / a[0][0];
+        return a[0][0];
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 2>& a, SquareOf<Real, 2>& inverse) const {
         return invert2(a, inverse);

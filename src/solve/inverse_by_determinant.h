@@ -3,7 +3,7 @@
 #include "arithmetic/inverse4.h"
 #include "solve/minors.h"
 
-// Inverses of orders 2 to 4: minors divided by the determinant, which has to be trusted.
+// Inverses of orders up to 4: minors divided by the determinant, which has to be trusted.
 namespace vmkm {
 
 // A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
@@ -11,7 +11,8 @@ namespace vmkm {
 template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
 
 template <int n, class Real> Real power(const Real& x) {
-    if constexpr (n == 1) return x;
+    if constexpr (n == 0) return forAll<Real>(1);
+    else if constexpr (n == 1) return x;
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
 

@@ -21,15 +21,23 @@ template <class Real> struct Pivots {
     Mask<Real> areExtreme() const { return extreme > forAll<Real>(sizeof(T) == 4 ? T(0x1p42) : T(0x1p340)); }
 };
 
-// In registers. Row k of what comes out belongs to columns[k]. Returns which matrices are in doubt.
-template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a, Real (&columns)[n]) {
-    Pivots<Real> pivots(n, largestElement(a));
-    for (int k = 0; k < n; ++k) columns[k] = forAll<Real>(k);
+// Copies of matrices of known order, the columns of each in the order of its pivots.
+template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
+    Real places[n];  // where the columns were
+
+    PivotedColumns() {
+        for (int k = 0; k < n; ++k) places[k] = forAll<Real>(k);
+    }
+};
+
+// Row k of what comes out belongs to places[k]. Returns whether a matrix is in doubt.
+template <class Real, int n> [[gnu::noinline]] bool invertByElimination(PivotedColumns<Real, n>& a) {
+    Pivots<Real> pivots(n, largestElement<Real, n>(a));
 #pragma GCC unroll 6  // so that everything stays in registers
     for (int k = 0; k < n; ++k) {
         for (int j = k + 1; j < n; ++j) {
             const Mask<Real> isLarger = magnitude(a[k][j]) > magnitude(a[k][k]);
-            exchange(isLarger, columns[k], columns[j]);
+            exchange(isLarger, a.places[k], a.places[j]);
             for (int i = 0; i < n; ++i) exchange(isLarger, a[i][k], a[i][j]);
         }
         Real factors{};
@@ -45,11 +53,12 @@ template <class Real, int n> Mask<Real> invertByElimination(SquareOf<Real, n>& a
             for (int j = 0; j < n; ++j) a[i][j] = a[i][j] - multiple * a[k][j];
         }
     }
-    return pivots.singular | pivots.areExtreme();
+    return any(pivots.singular | pivots.areExtreme());
 }
 
 // Of any order. `largest` is the largest element. Row k of what comes out of matrix l belongs to columns[k][l].
-template <class Real> Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, IndexOfEach<Real>* columns) {
+template <class Real>
+[[gnu::noinline]] Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, IndexOfEach<Real>* columns) {
     Pivots<Real> pivots(n, largest);
     for (int k = 0; k < n; ++k) columns[k].fill(k);
     eliminate<true>(a, n, [&](int k, const IndexOfEach<Real>& found) {

@@ -91,28 +91,44 @@ template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     return inDoubt;
 }
 
-// The same for one matrix, each column of which is in its own unit. A pivot that would do in the unit of the largest column does in any.
-// Others have to exceed what up to n roundings leave of equal columns, and must not vanish in the caller's unit.
-template <class T, class Rows> bool isSingular(Rows& a, Shape shape, const T* units) {
+// The same for any order: row i of a matrix is column i here, for elimination.h exchanges columns. `places` says where they were.
+template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Real>& a, int n, IndexOfEach<Real>* places) {
+    Mask<Real> inDoubt{};
+    for (int i = 0; i < n; ++i) places[i].fill(i);
+    eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
+        for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
+        inDoubt = inDoubt | isDoubtful<Real>(magnitude(a[k][k]), n);
+        return 1 / a[k][k];
+    });
+    return any(inDoubt);
+}
+
+// One matrix, each column of which is in its own unit. A pivot that would do in the unit of the largest column does in any. Others have to
+// exceed what up to n roundings leave of equal columns, and must not vanish in the caller's unit.
+template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
-    decompose<T>(a, n);
-    const T largest = *std::max_element(units, units + n);
-    bool singular = false;
-    for (int k = 0; k < n; ++k) {
-        const T pivot = magnitude(T(a[k][k]));
-        const T least = leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
-        singular |= pivot < least || pivot * units[k] == 0;
-    }
-    return singular;
+    PivotedInPlace a(rows, pivotOrder, n);
+    return inUnits<T>(a, shape, [&](const T* units) {
+        decompose<T>(a, n);
+        const T largest = *std::max_element(units, units + n);
+        bool singular = false;
+        for (int k = 0; k < n; ++k) {
+            const T pivot = magnitude(T(a[k][k]));
+            const T least = leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
+            singular |= pivot < least || pivot * units[k] == 0;
+        }
+        return singular;
+    });
 }
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
+    template <class Real, int n> static bool compute(Order<n>, PivotedRows<Real, n>& a) { return any(decompose<Real>(a, n)); }
     template <int n, class Source, class Pivots, class Destination>
     bool operator()(Order<n> size, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         PivotedRows<Real, n> a;
         loadRows(a, src, size);
-        if (any(decompose<Real>(a, n))) return true;
+        if (computeCopies<LUDecomposition>(size, a)) return true;
         for (int i = 0; i < n; ++i) {
             const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); };
             for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
@@ -120,7 +136,6 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
         }
         return false;
     }
-    // Larger ones are transposed: so exchanges of rows are those of columns, as elimination.h has them.
     template <class Source, class Pivots, class Destination>
     bool operator()(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
@@ -128,15 +143,8 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
         const Workspace<Real> a(n, nullptr);
         a[0][0] = Real{};  // GCC does not know that there is a row
         for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
-        IndexOfEach<Real> places[largestInBuffer];  // where the rows were
-        for (int i = 0; i < largestInBuffer; ++i) places[i].fill(i);
-        Mask<Real> inDoubt{};
-        eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
-            for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
-            inDoubt = inDoubt | isDoubtful<Real>(magnitude(a[k][k]), n);
-            return 1 / a[k][k];
-        });
-        if (any(inDoubt)) return true;
+        IndexOfEach<Real> places[largestInBuffer];
+        if (decomposeColumns(a, n, places)) return true;
         for (int i = 0; i < n; ++i) {
             const auto place = [&](int l) { return places[i][l]; };
             for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
@@ -147,10 +155,8 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     template <class Source, class Pivots, class Destination>
     bool carefully(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         const auto width = [=](int) { return shape.width; };
-        return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& rows) {
-            PivotedInPlace a(rows, pivotOrder[0].base, shape.height);
-            return inUnits<T>(a, shape, [&](const T* units) { return isSingular(a, shape, units); });
-        });
+        return failsInCopy<Source::elements>(src[0], dst[0], shape, width,
+                                             [&](const auto& rows) { return isSingular<T>(rows, shape, pivotOrder[0].base); });
     }
 };
 

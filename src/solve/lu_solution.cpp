@@ -67,7 +67,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         auto operator[](int i) const { return inPlace<elements>(matrix)[place(pivotOrder, i)]; }
     };
     template <class M, class Pivots> static auto rowsOf(const M& matrix, const Pivots& order) { return PivotedRowsInPlace{matrix, order}; }
-    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
+    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, const Rows& rows) {
         const int n = shape.height;
         const auto productsOf = [&](const auto& row, int first, int end) {
             constexpr LongSums sums = longSums<T, array>(elements);

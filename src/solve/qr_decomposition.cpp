@@ -88,21 +88,27 @@ template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Re
     return failed;
 }
 
+// The same for one matrix, each column of which is in its own unit.
+template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
+    return inUnits<T>(a, shape, [&](const T*) { return decompose<ofProducts, true, T>(a, shape); });
+}
+
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
+    template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
+        constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
+        return any(decompose<by, false, Real>(a, size));
+    }
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
-        constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
         Buffer<Real, Size> a(size);
         loadRows(a, src, size);
-        if (any(decompose<by, false, Real>(a, size))) return true;
+        if (computeCopies<QRDecomposition>(size, a)) return true;
         storeRows(a, dst, size);
         return false;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
         const auto width = [=](int) { return shape.width; };
-        return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& a) {
-            return inUnits<T>(a, shape, [&](const T*) { return decompose<ofProducts, true, T>(a, shape); });
-        });
+        return failsInCopy<Source::elements>(src[0], dst[0], shape, width, [&](const auto& a) { return failsInUnits<T>(a, shape); });
     }
 };
 

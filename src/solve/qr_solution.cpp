@@ -33,6 +33,25 @@ constexpr const DotAdditions& additionsOf(bool strided, bool shared) {
     return strided ? lastRowFirstStrided : lastRowFirst;
 }
 
+// Makes solutions of the right-hand sides x, for a matrix of any shape.
+template <class Real, class Element, class X, class Rows> [[gnu::noinline]] void solveAnyShape(Shape shape, X x, const Rows& rows) {
+    const auto [width, height] = shape;
+    const auto at = [&](int i, int j) -> Element { return rows[i][j]; };
+    const auto sum = [](std::ptrdiff_t count, const auto& term) { return sumIn<NumberOf<Real>, Stepping{8, 8}>(count, term); };
+    for (int k = 0; k < reflections(shape); ++k) {
+        const int below = k + 1, left = height - below;
+        const Element squares = 1 + sum(left, [&](int i) { return at(below + i, k) * at(below + i, k); });
+        const Real dot = Real(x[k]) + sum(left, [&](int i) { return Real(at(below + i, k)) * Real(x[below + i]); });
+        const Real factor = Real(-2 / squares) * dot;
+        x[k] = Real(x[k]) + factor;
+        for (int i = below; i < height; ++i) x[i] = Real(x[i]) + Real(at(i, k)) * factor;
+    }
+    for (int i = width - 1; i >= 0; --i) {
+        const Real known = sum(width - 1 - i, [&](int j) { return Real(at(i, i + 1 + j)) * Real(x[i + 1 + j]); });
+        x[i] = (Real(x[i]) - known) / Real(at(i, i));
+    }
+}
+
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
     static constexpr const DotAdditions& orders = additionsOf(elements == Elements::strided, shared);
 
@@ -72,22 +91,8 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         }
     }
 
-    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, Rows&& rows) {
-        const auto [width, height] = shape;
-        const auto at = [&](int i, int j) -> Element { return rows[i][j]; };
-        const auto sum = [](std::ptrdiff_t count, const auto& term) { return sumIn<T, Stepping{8, 8}>(count, term); };
-        for (int k = 0; k < reflections(shape); ++k) {
-            const int below = k + 1, left = height - below;
-            const Element squares = 1 + sum(left, [&](int i) { return at(below + i, k) * at(below + i, k); });
-            const Real dot = Real(x[k]) + sum(left, [&](int i) { return Real(at(below + i, k)) * Real(x[below + i]); });
-            const Real factor = Real(-2 / squares) * dot;
-            x[k] = Real(x[k]) + factor;
-            for (int i = below; i < height; ++i) x[i] = Real(x[i]) + Real(at(i, k)) * factor;
-        }
-        for (int i = width - 1; i >= 0; --i) {
-            const Real known = sum(width - 1 - i, [&](int j) { return Real(at(i, i + 1 + j)) * Real(x[i + 1 + j]); });
-            x[i] = (Real(x[i]) - known) / Real(at(i, i));
-        }
+    template <class Real, class Element, class X, class Rows> static void solve(Shape shape, X x, const Rows& rows) {
+        solveAnyShape<Real, Element>(shape, x, rows);
     }
 };
 

@@ -15,6 +15,10 @@ constexpr int largestKnownOrder = 6, largestInBuffer = 32;
 // Shape.
 template <int n> struct Order { static constexpr Constant<n> width{}, height{}; };
 
+// Up to order 4, loading, arithmetic and storing are one function for each way in which elements may lie. Of larger matrices, all these
+// ways share the arithmetic on copies: it is in functions that must not be inlined, or the machine code would be a third longer.
+template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
+
 // Calls use(Order<n>{}) if there is one for this shape, and returns whether there is.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
     if (shape.width != shape.height) return false;

@@ -24,6 +24,10 @@ template <class Real, class Members, class Width> bool storeSolutions(Real* x, c
     return inDoubt;
 }
 
+template <class X, class T> void multiply(X x, int n, T factor) {
+    for (int i = 0; i < n; ++i) x[i] = x[i] * factor;
+}
+
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
     void* memory;                                                       // room for the equations, or null
@@ -52,12 +56,13 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         return storeSolutions(x, to, size.width);
     }
     template <class B, class X, class... M> bool operator()(Shape shape, const B& b, const X& to, const M&... matrix) const {
+        if constexpr (X::lanes == 1) return true;  // `carefully` begins in the same way
         using Real = RealOf<T, X::lanes>;
         Buffer<Real, Shape> room({shape.height, 1});
         Real* const x = room[0];
         x[0] = Real{};  // GCC does not know that there is an equation
         Solver::loadRightSides(shape.height, x, b, matrix...);
-        if constexpr (shared || X::lanes == 1) {  // one matrix is read where it lies
+        if constexpr (shared) {  // one matrix is read where it lies
             Solver::template solve<Real, T>(shape, x, Solver::rowsOf(matrix[0]...));
         } else {
             Buffer<Real, Shape> rows(shape);
@@ -72,9 +77,9 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         const auto x = static_cast<Anywhere<T>*>(room);
         for (const T unit : {1, 1 << 16}) {
             Solver::loadRightSides(shape.height, x, b, matrix...);
-            for (int i = 0; i < shape.height; ++i) x[i] = x[i] / unit;
+            if (unit > 1) multiply(x, shape.height, 1 / unit);
             Solver::template solve<T, T>(shape, x, Solver::rowsOf(matrix[0]...));
-            for (int i = 0; i < shape.width; ++i) x[i] = x[i] * unit;
+            if (unit > 1) multiply(x, shape.width, unit);
             if (magnitude(T(x[0])) < std::numeric_limits<T>::max()) break;
         }
         for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));

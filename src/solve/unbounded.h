@@ -12,7 +12,7 @@ template <class T> struct Unbounded {
     int64_t exponent;
 
     Unbounded() = default;  // not cleared
-    Unbounded(T x, int64_t unit = 0) {
+    [[gnu::noinline]] Unbounded(T x, int64_t unit = 0) {
         int own;
         fraction = std::frexp(x, &own);
         exponent = fraction == 0 ? ofZero : unit + own;
@@ -23,8 +23,8 @@ template <class T> struct Unbounded {
         const int64_t unit = std::max(x.exponent, y.exponent);
         return {x.in(unit) + y.in(unit), unit};
     }
-    friend Unbounded operator-(Unbounded x) { return {-x.fraction, x.exponent}; }
-    friend Unbounded operator-(Unbounded x, Unbounded y) { return x + -y; }
+    [[gnu::noinline]] friend Unbounded operator-(Unbounded x) { return {-x.fraction, x.exponent}; }
+    [[gnu::noinline]] friend Unbounded operator-(Unbounded x, Unbounded y) { return x + -y; }
     [[gnu::noinline]] friend Unbounded operator*(Unbounded x, Unbounded y) { return {x.fraction * y.fraction, x.exponent + y.exponent}; }
     friend Unbounded operator/(Unbounded x, Unbounded y) { return {x.fraction / y.fraction, x.exponent - y.exponent}; }
     friend bool operator>(Unbounded x, Unbounded y) { return (x - y).fraction > 0; }
