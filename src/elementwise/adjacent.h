@@ -101,7 +101,7 @@ template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<
 }
 
 template <int length, class Extent, class Op, class T, class... Sources>
-void combineGroups(Op op, std::ptrdiff_t, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
+void combineGroups(Op op, std::ptrdiff_t /*length*/, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
     constexpr int lanes = fullLanes<T>;
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);

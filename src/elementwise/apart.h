@@ -33,7 +33,7 @@ void combineArraysApart(Op op, Extent extent, std::ptrdiff_t count, const View& 
 }
 template <class Op, class Extent, class View, class... Sources>
 void combineRowsApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    combineArraysApart(op, extent, count, dst, asArray<View>(source)...);
+    combineArraysApart(op, extent, count, dst, arrayLike<View>(source)...);
 }
 
 // ---- Element by element, each of all members ----

@@ -47,9 +47,9 @@ template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
 }
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
 
-// The view, like those of the arrays beside it, of an array whose members are all this matrix: so a loop for arrays serves it too.
-template <class View, class Source> const Source& asArray(const Source& source) { return source; }
-template <class View, class T> auto asArray(const Single<Matrix<T>>& single) {
+// A single matrix in a view like that of the arrays beside it, so that one loop serves all.
+template <class View, class Source> const Source& arrayLike(const Source& source) { return source; }
+template <class View, class T> auto arrayLike(const Single<Matrix<T>>& single) {
     if constexpr (isStandard<View>) return alone(single);
     else return PerObjectView<T>{&single.base, 0, 0, single.rowStride, single.elemStride};
 }

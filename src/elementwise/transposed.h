@@ -9,7 +9,7 @@
 namespace vmkm::elementwise {
 
 // ---- Usual shapes without gaps: a whole matrix in registers ----
-// This takes 0.5 to 0.9 of the time.
+// In blocks, as below, they take 1.2 to 2.8 times as long.
 
 // Behind pointers, it pays for fewer shapes.
 template <class View> constexpr bool isWhole(Shape shape) {
@@ -115,23 +115,25 @@ template <class Op, class View, class... Sources>
     move::transposeMatrices(viewLike<const T>(dst, results, room, count), dst, shape.transposed(), count);
 }
 
-// A block is some small members, or a part of a large one.
-template <class Op, class View, class... Sources>
-void combineInBlocks(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (shape.elements() <= mostElements) {
-        const std::ptrdiff_t block = std::min<std::ptrdiff_t>(mostMembers, mostElements / shape.elements());
-        for (std::ptrdiff_t k = 0; k < count; k += block)
-            combineBlock(op, shape, std::min(block, count - k), dst.from(k), source.from(k)...);
-        return;
-    }
+// Parts of a large matrix.
+template <class Op, class View, class... Sources> void combineInParts(Op op, Shape shape, const View& dst, const Sources&... source) {
     constexpr int32_t side = 32;
     static_assert(side * side <= mostElements);
-    for (std::ptrdiff_t k = 0; k < count; ++k)
-        for (int32_t i = 0; i < shape.height; i += side)
-            for (int32_t j = 0; j < shape.width; j += side) {
-                const Shape part{std::min(side, shape.width - j), std::min(side, shape.height - i)};
-                combineBlock(op, part, 1, rowsFrom(dst.from(k).columnsFrom(j), i), rowsFrom(source.from(k).columnsFrom(j), i)...);
-            }
+    for (int32_t i = 0; i < shape.height; i += side)
+        for (int32_t j = 0; j < shape.width; j += side) {
+            const Shape part{std::min(side, shape.width - j), std::min(side, shape.height - i)};
+            combineBlock(op, part, 1, rowsFrom(dst.columnsFrom(j), i), rowsFrom(source.columnsFrom(j), i)...);
+        }
+}
+
+template <class Op, class View, class... Sources>
+void combineInBlocks(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if (shape.elements() > mostElements) {
+        for (std::ptrdiff_t k = 0; k < count; ++k) combineInParts(op, shape, alone(dst.member(k)), alone(source.member(k))...);
+        return;
+    }
+    const std::ptrdiff_t block = std::min<std::ptrdiff_t>(mostMembers, mostElements / shape.elements());
+    for (std::ptrdiff_t k = 0; k < count; k += block) combineBlock(op, shape, std::min(block, count - k), dst.from(k), source.from(k)...);
 }
 
 // ---- The choice ----
@@ -155,9 +157,9 @@ template <class Op, class View, class... Sources>
     if constexpr ((repeats<Sources> || ...))
         if (everyMatrix(isAdjacent<T>, source...)) return combineAdjacent(op, shape, count, dst, source...);
     if (!isWhole<View>(shape) || !everyMatrix(isGapless, dst, source...))
-        return combineInBlocks(op, shape, count, dst, asArray<View>(source)...);
-    if constexpr (isStandard<View>) combineWhole(op, shape, count, dst, source...);
-    else combineWhole(op, shape, count, dst, asArray<View>(source)...);
+        return combineInBlocks(op, shape, count, dst, arrayLike<View>(source)...);
+    if constexpr (isStandard<View>) combineWhole(op, shape, count, dst, source...);  // with a single matrix in registers
+    else combineWhole(op, shape, count, dst, arrayLike<View>(source)...);
 }
 
 template <class Op, class View, class... Sources>
