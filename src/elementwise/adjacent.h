@@ -8,18 +8,15 @@ namespace vmkm::elementwise {
 // They have loops of their own, if there are no gaps between their rows.
 
 constexpr int longestUsual = 9;  // columns or rows
+constexpr Shape usualShapes[] = {{2, 2}, {3, 2}, {3, 3}, {4, 3}, {4, 4}, {6, 3}, {9, 3}, {5, 5}, {6, 6}, {7, 7}, {8, 8}};
 constexpr bool isUsual(Shape shape) {
     const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
-    if (least < 2 || most > longestUsual) return false;
-    return most <= 4 || (least == most && most <= 8) || (least == 3 && most % 3 == 0);
+    return std::ranges::any_of(usualShapes, [=](Shape usual) { return usual.width == most && usual.height == least; });
 }
 
 // Whether a row of so many registers holds all elements of such a matrix.
 template <int lanes> constexpr bool isUsualRow(int registers) {
-    for (int width = 2; width <= longestUsual; ++width)
-        for (int height = 2; height <= width; ++height)
-            if (isUsual({width, height}) && (width * height + lanes - 1) / lanes == registers) return true;
-    return false;
+    return std::ranges::any_of(usualShapes, [=](Shape usual) { return (usual.elements() + lanes - 1) / lanes == registers; });
 }
 
 // ---- One row of each member ----
@@ -69,6 +66,11 @@ template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View
 // ---- Short rows without gaps, beside a source that repeats ----
 // As many of them as a register has lanes make one row, which fills its registers.
 
+// For vectors of 2 to 6 elements, and matrices of 2 or 3 columns and rows.
+constexpr bool isGrouped(bool isMatrix, int length) {
+    return isMatrix ? length == 2 * 2 || length == 2 * 3 || length == 3 * 3 : length >= 2 && length <= 6;
+}
+
 template <int length, class T> auto inGroups(const StandardView<T>& rows) {
     return gapless<fullLanes<std::remove_const_t<T>> * length>(rows);
 }
@@ -99,7 +101,7 @@ template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<
 }
 
 template <int length, class Extent, class Op, class T, class... Sources>
-void combineGroups(Op op, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
+void combineGroups(Op op, std::ptrdiff_t /*length*/, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
     constexpr int lanes = fullLanes<T>;
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);
@@ -143,10 +145,13 @@ template <class Op, class Extent, class View, class... Sources>
         if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
             return combineSeveralRows(op, shape, count, dst, source...);
     if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
-        constexpr int longest = matrices ? 9 : 6;
-        static constexpr auto loops = tableOf<longest>([](auto n) { return &combineGroups<n + 1, Extent, Op, T, Sources...>; });
-        if (length <= longest && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
-            return loops[length - 1](op, count, dst, source...);
+        constexpr int longest = 3 * 3;
+        static constexpr auto loops = tableOf<longest + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
+            if constexpr (isGrouped(matrices, n)) return &combineGroups<n, Extent, Op, T, Sources...>;
+            else return nullptr;
+        });
+        if (length <= longest && loops[length] && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
+            return loops[length](op, length, count, dst, source...);
     }
     loopFor<Extent, Op, View, Sources...>(length)(op, length, count, dst, source...);
 }

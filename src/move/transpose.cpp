@@ -67,7 +67,7 @@ template <class Source, class Target>
 
 template <class Source, class Target>
 [[gnu::noinline]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
-    constexpr int largest = 9;  // columns and rows that have a loop of their own
+    constexpr int largest = isStandard<Source> ? 9 : 6;  // columns and rows that have a loop of their own
     const auto ofWidth = [&](auto width) {
         return withConstant<2, largest>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
     };
