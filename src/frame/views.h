@@ -102,7 +102,9 @@ template <class T> struct AnyView {
     AnyView(const PerObjectView<T>& v)
         : table(v.table), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    bool isSingle() const { return !objStep && !objStride; }
 };
+template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }
 
 // A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
