@@ -102,7 +102,9 @@ template <class T> struct AnyView {
     AnyView(const PerObjectView<T>& v)
         : table(v.table), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
+    bool isSingle() const { return !objStep && !objStride; }
 };
+template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }
 
 // The same array as such a view. An array with a pointer for each element stays as it is.
 template <class View> auto anyView(const View& view) {

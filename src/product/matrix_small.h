@@ -9,7 +9,7 @@
 // Products of small matrices with adjacent elements, d[k] = a[k] b[k]: the rows of b[k] stay in registers while those of a[k] pass.
 //
 // One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
-// blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 60 KB and 3 seconds to compile. A shape that
+// blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 36 KB and 3 seconds to compile. A shape that
 // deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h, and
 // what is not small goes to matrix_large.h.
 //
@@ -17,7 +17,8 @@
 // block, work in place: d may lie on b, and on an a that is used as stored.
 namespace vmkm::product {
 
-constexpr int mostTerms = 12;                                           // of a sum
+constexpr int mostTerms = 9;                                            // of a sum
+constexpr int fewTerms = 6;                                             // with more, one kernel serves strides and pointers
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
 
 // Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere, which
@@ -61,20 +62,21 @@ void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff
 // takes a tenth more code and time.
 template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
 
-// The kernel for `inner` terms in a sum and `most` columns, where 8 stands for 5 to 8: `extent` says how many. From order 3 on, the sums of
-// squares start with the first product.
+// The kernel for `inner` terms in a sum and `most` columns. More than four may be fewer that fill as many registers: `extent` says how
+// many. From order 3 on, the sums of squares start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping others = square && inner > 2 ? startingWithFirst : inTurn;
     const std::ptrdiff_t count = extent.count, stepped = extent.stepped;
-    const std::ptrdiff_t rows = square ? inner : extent.rows, columns = most == 8 ? extent.columns : most;
+    const std::ptrdiff_t rows = square ? inner : extent.rows, columns = !square && most > 4 ? extent.columns : most;
     const auto a = as, b = bs;  // copies, which no result can overwrite
     const auto d = asArray(ds);
     const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (k == 0 || manyB) loadRows<layout, inner>(rowsOfB, b.member(k), columns);
+        if (manyB || k == 0) [[likely]]
+            loadRows<layout, inner>(rowsOfB, b.member(k), columns);
         auto from = a.member(k);
         auto to = d.member(k);
         const auto multiplyNext = [&]<Stepping by>(std::ptrdiff_t some) {
@@ -128,13 +130,13 @@ void multiplyFewRows(const StandardView<const T>& as, const StandardView<const T
 template <class T, template <class> class Array>
 using ProductKernel = void(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent&);
 
-// By layout, and by numbers of terms and columns from 1 on.
-template <class T, template <class> class Array>
+// By layout, by number of terms from `first` to `last`, and by number of columns from 1 on.
+template <class T, template <class> class Array, int first, int last>
 constexpr auto kernels = tableOf<2>([](auto l) {
-    return tableOf<mostTerms>([=](auto i) {
+    return tableOf<last + 1 - first>([=](auto i) {
         return tableOf<mostColumns<T>>([=](auto j) -> ProductKernel<T, Array>* {
-            constexpr int columns = j() + 1, most = sizeof(T) == 4 && columns > 4 ? 8 : columns;
-            return multiplyMembers<T, Array, FactorLayout{l()}, i() + 1, most, false>;
+            constexpr int columns = j() < 4 ? j() + 1 : mostColumns<T>;
+            return multiplyMembers<T, Array, FactorLayout{l()}, first + i(), columns, false>;
         });
     });
 });
@@ -159,11 +161,15 @@ constexpr bool isInTableOfFewRows(int inner, const Extent& extent) {
 // Blocks of columns, one after the other.
 template <class T, template <class> class Array>
 void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const auto& kernelFor = kernels<T, Array>[int(layoutOf<T>(true, b))][inner - 1];  // for so many columns, less one
+    const int layout = int(layoutOf<T>(true, b));
     const std::ptrdiff_t columns = extent.columns, most = columns <= mostColumns<T> ? columns : 2 * fullLanes<T>;
     for (std::ptrdiff_t j = 0; j < columns; j += most) {
         const std::ptrdiff_t width = std::min(most, columns - j);
-        kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
+        const auto multiply = [&](const auto& kernelFor) {
+            kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
+        };
+        if (inner <= fewTerms) multiply(kernels<T, Array, 1, fewTerms>[layout][inner - 1]);
+        else multiply(kernels<T, AnyView, fewTerms + 1, mostTerms>[layout][inner - fewTerms - 1]);
     }
 }
 
@@ -186,7 +192,8 @@ void multiplySmall(const ProductShape& shape, int stepped, std::ptrdiff_t count,
                    const Array<T>& d) {
     const bool sumsAlike = stepped == 0 || stepped == shape.rows;
     if (shape.columns == 1 && sumsAlike && d.rowStride == sizeof(T))  // a row of the transposed product fills registers
-        return multiplyRows<T, Array>(shape.inner, {count, 1, shape.rows, stepped > 0}, b.transposed(), a.transposed(), d.transposed());
+        return multiplyRows<T, Array>(shape.inner, {count, 1, shape.rows, std::min(stepped, 1)}, b.transposed(), a.transposed(),
+                                      d.transposed());
     multiplyRows<T, Array>(shape.inner, {count, shape.rows, shape.columns, stepped}, a, b, d);
 }
 

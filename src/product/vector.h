@@ -24,7 +24,7 @@ inline constexpr WorkLimits gaxpyLimits{.standard32f = {7000, 5000},
                                         .perElement64f = {7000}};
 
 // dst = src1 src2 + src3, for arrays of any of these.
-template <const VectorAdditions& additions, class A, class X, class B = none> struct MatrixVector {
+template <const FunctionAdditions& additions, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
     using D = std::conditional_t<array, va, v>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
@@ -76,9 +76,9 @@ private:
     static void multiply(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                          int results) {
         const auto multiplyIn = [&]<Layout known>() {
-            constexpr CallAdditions ofCall = additions.template of<T, Description>(known);
+            constexpr CallAdditions ofCall = additions.template ofCall<T, Description>(known);
             constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, known == Layout::apart};
-            VectorProducts<ofCall, call, Source, Result>::multiply(a, x, b, d, count, terms, results);
+            VectorProducts<ofCall, call, Source, Result>{a, x, b, d, terms, results}.multiply(count);
         };
         if constexpr (hasAligned<T, Description>)
             if (layout == Layout::aligned) return multiplyIn.template operator()<Layout::aligned>();

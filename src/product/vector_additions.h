@@ -2,6 +2,7 @@
 #include <array>
 #include <string_view>
 
+#include "arithmetic/lanes.h"
 #include "arithmetic/steps.h"
 #include "frame/operands.h"
 
@@ -39,41 +40,60 @@ Value sumOf(const Term& term, const Value& b) {
     }
 }
 
+// The partial sums of a register for each row, added up as `additionsOfPartials` says.
+inline Lanes<double, 2> sumsOfLanes(Lanes<double, 2>* rows) {
+    transpose(rows);
+    return rows[0] + rows[1];
+}
+inline Lanes<float, 4> sumsOfLanes(const Lanes<float, 4>* rows) {
+    const auto halves = [](const Lanes<float, 4>& a, const Lanes<float, 4>& b) {
+        return __builtin_shufflevector(a, b, 0, 1, 4, 5) + __builtin_shufflevector(a, b, 2, 3, 6, 7);
+    };
+    const Lanes<float, 4> first = halves(rows[0], rows[1]), second = halves(rows[2], rows[3]);
+    return __builtin_shufflevector(first, second, 0, 2, 4, 6) + __builtin_shufflevector(first, second, 1, 3, 5, 7);
+}
+
 // Squares of order 3 to 6. The last row alone may have its own.
-using SquareAdditions = std::array<RowAdditions, 4>;
-inline constexpr SquareAdditions ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
-inline constexpr SquareAdditions pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
-inline constexpr SquareAdditions pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
-inline constexpr SquareAdditions pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
-inline constexpr SquareAdditions halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
-inline constexpr SquareAdditions pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
-inline constexpr SquareAdditions lastFirst{
-    "0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
-inline constexpr SquareAdditions addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
+using Squares = std::array<RowAdditions, 4>;
+inline constexpr Squares ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+inline constexpr Squares pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
+inline constexpr Squares pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
+inline constexpr Squares pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
+inline constexpr Squares halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
+inline constexpr Squares pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
+inline constexpr Squares lastFirst{"0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
+inline constexpr Squares addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
 
 // Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
 // depends on the member's place in the array: in a pair, or the last of an odd number.
-enum class AnyAdditions { inTurn, byEight, alongRows, downColumns };
+enum class StepRule { inTurn, byEight, alongRows, downColumns };
+struct Members {
+    int first, end;  // one behind the last
+};
 enum class Place { first, second, last };
+constexpr Place placeOf(int k, int count) {
+    if (k % 2 == 1) return Place::second;
+    return k == count - 1 ? Place::last : Place::first;
+}
 
-template <class T> constexpr Stepping usualStepping(AnyAdditions additions) {
+template <class T> constexpr Stepping usualStepping(StepRule additions) {
     constexpr int lanes = fullLanes<T>;
-    if (additions == AnyAdditions::inTurn) return inTurn;
-    if (additions == AnyAdditions::byEight) return {8, 8};
+    if (additions == StepRule::inTurn) return inTurn;
+    if (additions == StepRule::byEight) return {8, 8};
     return {lanes, lanes};
 }
-constexpr int usualRows(AnyAdditions additions, int rows, Place place) {
+constexpr int usualRows(StepRule additions, int rows, Place place) {
     const bool isLast = place == Place::last;
     int mostOthers = 0;
-    if (additions == AnyAdditions::alongRows) mostOthers = isLast ? 3 : 1;
-    if (additions == AnyAdditions::downColumns) mostOthers = isLast ? 1 : 0;
+    if (additions == StepRule::alongRows) mostOthers = isLast ? 3 : 1;
+    if (additions == StepRule::downColumns) mostOthers = isLast ? 1 : 0;
     const int others = rows % (isLast ? 8 : 4);
     return others <= mostOthers ? rows - others : rows;
 }
 // Of row i of the `count` others.
-template <class T> constexpr Stepping otherStepping(AnyAdditions additions, int i, int count, Place place) {
+template <class T> constexpr Stepping otherStepping(StepRule additions, int i, int count, Place place) {
     constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
-    if (additions == AnyAdditions::downColumns) return {8, 8};
+    if (additions == StepRule::downColumns) return {8, 8};
     if (place == Place::first) return {8, two};
     if (place == Place::second || count == 3) return {8, oneRegister};
     if (count == 1) return {8, 8};
@@ -82,8 +102,8 @@ template <class T> constexpr Stepping otherStepping(AnyAdditions additions, int 
 
 // The additions of a call, for matrices of every shape.
 struct CallAdditions {
-    const SquareAdditions* squares;  // null: as other shapes
-    AnyAdditions others;
+    const Squares* squares;  // null: as other shapes
+    StepRule others;
 
     constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 2 && terms <= 6; }
     // How many rows, from the first on, have the usual additions.
@@ -93,7 +113,7 @@ struct CallAdditions {
     }
     // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight: in turn, as here are up to seven
     // terms.
-    template <class T> constexpr RowAdditions of(int terms, int rows) const {
+    template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
         if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;
         return {terms < 4 || terms < step ? 1 : step, !rows || usual(terms, rows, Place::first) < rows};
@@ -105,22 +125,22 @@ enum class Layout { apart, adjacent, aligned };
 
 // Squares of adjacent elements, by element type and description. Null: as other shapes.
 struct AdjacentSquares {
-    const SquareAdditions *standard32f, *perObject32f, *standard64f, *perObject64f;
+    const Squares *standard32f, *perObject32f, *standard64f, *perObject64f;
 };
-inline constexpr const SquareAdditions* asOthers = nullptr;
+inline constexpr const Squares* asOthers = nullptr;
 
 // The additions of the functions of one name.
-struct VectorAdditions {
+struct FunctionAdditions {
     AdjacentSquares squares;
-    AnyAdditions others;
-    AnyAdditions othersStandard32f = others;
-    const SquareAdditions* apart = &ascending;             // squares of elements that are not adjacent
-    const SquareAdditions* aligned = squares.standard32f;  // squares of aligned 32f, from so many members on
+    StepRule others;
+    StepRule othersStandard32f = others;
+    const Squares* apart = &ascending;             // squares of elements that are not adjacent
+    const Squares* aligned = squares.standard32f;  // squares of aligned 32f, from so many members on
     int alignedCount = 1;
 
-    template <class T, class Description> constexpr CallAdditions of(Layout layout) const {
+    template <class T, class Description> constexpr CallAdditions ofCall(Layout layout) const {
         constexpr bool standard = std::is_same_v<Description, Standard>;
-        if (layout == Layout::apart) return {apart, AnyAdditions::inTurn};
+        if (layout == Layout::apart) return {apart, StepRule::inTurn};
         if (layout == Layout::aligned) return {aligned, othersStandard32f};
         if (sizeof(T) == 8) return {standard ? squares.standard64f : squares.perObject64f, others};
         if (standard) return {squares.standard32f, othersStandard32f};
@@ -131,24 +151,24 @@ struct VectorAdditions {
     }
 };
 
-inline constexpr VectorAdditions additionsOfMv{{&ascending, asOthers, &pairs, asOthers}, AnyAdditions::alongRows};
-inline constexpr VectorAdditions additionsOfTv{{&ascending, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMva{.squares = {&halves, asOthers, &pairs, &pairs},
-                                                .others = AnyAdditions::alongRows,
-                                                .othersStandard32f = AnyAdditions::byEight,
-                                                .aligned = &pairsThenHalves};
-inline constexpr VectorAdditions additionsOfTva{{&pairsAround4, asOthers, &ascending, asOthers}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfMav{{&halves, &halves, &pairs, &pairs}, AnyAdditions::alongRows};  // and mava
-inline constexpr VectorAdditions additionsOfTav{{&pairsAround4, &pairsAround4, &ascending, &pairs}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfTava{{&pairsAround4, &pairsAround4, &ascending, asOthers}, AnyAdditions::downColumns};
-inline constexpr VectorAdditions additionsOfGaxpy{// mv, mva
-                                                  .squares = {&halves, &halves, &pairs, &pairs},
-                                                  .others = AnyAdditions::inTurn,
-                                                  .apart = &lastFirst};
-inline constexpr VectorAdditions additionsOfGaxpyMvav{.squares = {&halves, &halves, &pairs, &pairs},
-                                                      .others = AnyAdditions::inTurn,
-                                                      .apart = &addedFirst,
-                                                      .aligned = &pairsThenThrees,
-                                                      .alignedCount = 12};
+inline constexpr FunctionAdditions additionsOfMv{{&ascending, asOthers, &pairs, asOthers}, StepRule::alongRows};
+inline constexpr FunctionAdditions additionsOfTv{{&ascending, asOthers, &ascending, asOthers}, StepRule::downColumns};
+inline constexpr FunctionAdditions additionsOfMva{.squares = {&halves, asOthers, &pairs, &pairs},
+                                                  .others = StepRule::alongRows,
+                                                  .othersStandard32f = StepRule::byEight,
+                                                  .aligned = &pairsThenHalves};
+inline constexpr FunctionAdditions additionsOfTva{{&pairsAround4, asOthers, &ascending, asOthers}, StepRule::downColumns};
+inline constexpr FunctionAdditions additionsOfMav{{&halves, &halves, &pairs, &pairs}, StepRule::alongRows};  // and mava
+inline constexpr FunctionAdditions additionsOfTav{{&pairsAround4, &pairsAround4, &ascending, &pairs}, StepRule::downColumns};
+inline constexpr FunctionAdditions additionsOfTava{{&pairsAround4, &pairsAround4, &ascending, asOthers}, StepRule::downColumns};
+inline constexpr FunctionAdditions additionsOfGaxpy{// mv, mva
+                                                    .squares = {&halves, &halves, &pairs, &pairs},
+                                                    .others = StepRule::inTurn,
+                                                    .apart = &lastFirst};
+inline constexpr FunctionAdditions additionsOfGaxpyMvav{.squares = {&halves, &halves, &pairs, &pairs},
+                                                        .others = StepRule::inTurn,
+                                                        .apart = &addedFirst,
+                                                        .aligned = &pairsThenThrees,
+                                                        .alignedCount = 12};
 
 }  // namespace vmkm::product

@@ -22,14 +22,13 @@ Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const
                 partial[l / lanes][r] += loadWhole<Value>(matrix.at(i + r, j + l)) * loadWhole<Value>(vector + j + l);
     if constexpr (by.partials > lanes)
         for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
-    transpose(partial[0]);
-    Value total = sum<additionsOfPartials<T, lanes>()>(partial[0]);
+    Value total = sumsOfLanes(partial[0]);
     for (; j < terms; ++j) total += InRegisters<T, rows>::gather([&](int r) { return matrix.at(i + r, j); }).part[0] * load(vector + j);
     return total;
 }
 
 // Results i to i + size - 1 of one member, which have the usual additions.
-template <AnyAdditions additions, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
+template <StepRule additions, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
 void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, int i, int terms) {
     using T = std::remove_pointer_t<decltype(to.at(0, 0))>;
     using Results = InRegisters<T, size>;
@@ -47,26 +46,26 @@ void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to
     else total.store(to.at(0, i));
 }
 
-// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow one by one.
-template <AnyAdditions additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
-[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow
+// one by one.
+template <StepRule additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
+[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, Members members, int terms,
                                      int results) {
-    static_assert(!hasAdded || additions == AnyAdditions::inTurn);  // the last ones add no b
+    static_assert(!hasAdded || additions == StepRule::inTurn);  // the last ones add no b
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
-    for (int k = 0; k < count; ++k) {
-        Place place = k % 2 ? Place::second : Place::first;
-        if (k == count - 1 && place == Place::first) place = Place::last;
-        const int end = usualRows(additions, results, place);
+    for (int k = members.first; k < members.end; ++k) {
+        const Place place = placeOf(k, members.end);
+        const int usual = usualRows(additions, results, place);
         const auto matrix = a.member(k);
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         int i = 0;
-        for (; i + lanes <= end; i += lanes) multiplyBlock<additions, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
+        for (; i + lanes <= usual; i += lanes) multiplyBlock<additions, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
         withConstant<1, lanes - 1>(
-            end - i, [&](auto size) { multiplyBlock<additions, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
-        for (i = end; i < results; ++i)
-            withSum<T>(otherStepping<T>(additions, i - end, results - end, place), [&](const auto& sum) {
+            usual - i, [&](auto size) { multiplyBlock<additions, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
+        for (i = usual; i < results; ++i)
+            withSum<T>(otherStepping<T>(additions, i - usual, results - usual, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
             });
     }

@@ -55,8 +55,7 @@ template <int terms, class T, class RowAt> Lanes<T, fullLanes<T>> sumsInSteps(co
         multiplyPart(part, r, vector, rowAt);
         for (int l = 0; l < lanes; ++l) partial[l] += part[l];
     }
-    transpose(partial);
-    auto total = typename Row::Register{} + sum<additionsOfPartials<T, lanes>()>(partial);
+    auto total = typename Row::Register{} + sumsOfLanes(partial);
     if constexpr (whole < Row::registers) {
         multiplyPart(part, whole, vector, rowAt);
         transpose(part);
@@ -66,16 +65,6 @@ template <int terms, class T, class RowAt> Lanes<T, fullLanes<T>> sumsInSteps(co
 }
 
 // ---- The kernel ----
-
-// Elements i to i + size - 1 of a vector, in one register.
-template <class Part, bool apart, class M> typename Part::Register readPart(const M& vector, int i) {
-    if constexpr (apart) return Part::gather([&](int l) { return vector.at(0, i + l); }).part[0];
-    else return Part::load(vector.base + i).part[0];
-}
-template <class Part, bool apart, class M> void writePart(const M& vector, int i, const typename Part::Register& part) {
-    if constexpr (apart) Part{part}.scatter([&](int l) { return vector.at(0, i + l); });
-    else Part{part}.store(vector.base + i);
-}
 
 constexpr int mostResults = 32;  // of a single matrix, where their number is not known
 
@@ -107,16 +96,27 @@ template <class T, RowAdditions additions, int terms, int known, VectorCall call
     template <class M> Value multiply(const M& matrix, int r, int i, bool lastDiffers, const Value& added) const {
         // Of known results, those that another register holds too are not computed again.
         const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
-        if constexpr (alongRows && terms >= 8 && additions.step == lanes) {
+        if constexpr (alongRows && additions.step == lanes && !additions.differ) {
             return sumsInSteps<terms, T>(vectorInRow, rowAt);
         } else if constexpr (alongRows) {
             const auto product = productsOfRows<terms, T>(vectorInRow, rowAt);
-            return sums([&](int j) { return product[j]; }, lastDiffers, added);
+            return sums([&](int j) { return product[j]; }, r, i, lastDiffers, added);
         } else if constexpr (call.matrices) {
-            return sums([&](int j) { return vector[j] * columnAt(matrix, i, j); }, lastDiffers, added);
+            return sums([&](int j) { return vector[j] * columnAt(matrix, i, j); }, r, i, lastDiffers, added);
         } else {
-            return sums([&](int j) { return vector[j] * columns[r][j]; }, lastDiffers, added);
+            return sums([&](int j) { return vector[j] * columns[r][j]; }, r, i, lastDiffers, added);
         }
+    }
+
+    // Register r of a vector like the results: elements i to i + size - 1.
+    template <class M> static Value readPart(const M& vector, int i) {
+        if constexpr (call.apart) return Part::gather([&](int l) { return vector.at(0, i + l); }).part[0];
+        else return Part::load(vector.base + i).part[0];
+    }
+    template <class M> static void writePart(const M& vector, int r, int i, const Value& part) {
+        if constexpr (call.apart)  // what the register before holds too need not be written twice
+            for (int l = r * lanes - i; l < size; ++l) store(vector.at(0, i + l), T{part[l]});
+        else Part{part}.store(vector.base + i);
     }
 
 private:
@@ -126,14 +126,15 @@ private:
         else if (size == 3 && j < terms - 1) return loadWhole<Value>(matrix.at(0, j));  // faster with an element of the next row
         else return Part::load(matrix.at(0, j) + i).part[0];
     }
-    // If the last result differs, it is the only one that no other register holds: but for squares whose elements are apart.
-    template <class Term> static Value sums(const Term& term, bool lastDiffers, const Value& added) {
+    // The last result may have its own additions. The others beside it are also in the register before, which is stored later: but not
+    // where elements are apart.
+    template <class Term> static Value sums(const Term& term, int r, int i, bool lastDiffers, const Value& added) {
         const auto usual = [&] { return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added); };
         if (!additions.differ || !lastDiffers) return usual();
         Value total = sumOf<T, additions, /*isLast=*/true, terms, call.hasAdded>(term, added);
         if constexpr (call.apart) {
             const Value others = usual();
-            for (int l = 0; l < size - 1; ++l) total[l] = others[l];
+            for (int l = r * lanes - i; l < size - 1; ++l) total[l] = others[l];
         }
         return total;
     }
@@ -153,24 +154,30 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
     if constexpr (!call.vectors) factors.readVector(x.member(0));
-    for (int k = 0; k < count; ++k) {
+    const auto multiplyMember = [&](int k) {
         if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
         const auto from = b.member(k);
         const auto to = d.member(k);
         typename Part::Register nextAdded{};
-        if constexpr (call.hasAdded) nextAdded = readPart<Part, call.apart>(from, results - Factors::size);
+        if constexpr (call.hasAdded) nextAdded = factors.readPart(from, results - Factors::size);
         const auto multiply = [&](int r, int i) {
             const auto added = nextAdded;
             if constexpr (call.hasAdded)  // before results are written over it
-                if (r > 0) nextAdded = readPart<Part, call.apart>(from, (r - 1) * lanes);
-            writePart<Part, call.apart>(to, i, factors.multiply(matrix, r, i, lastDiffers && r == last, added));
+                if (r > 0) nextAdded = factors.readPart(from, (r - 1) * lanes);
+            factors.writePart(to, r, i, factors.multiply(matrix, r, i, lastDiffers && r == last, added));
         };
         // The last register first: the one before overwrites what both hold.
         multiply(last, results - Factors::size);
         if constexpr (known) forEachConstant<(known - 1) / lanes>([&](auto n) { multiply(last - 1 - n, (last - 1 - n) * lanes); });
         else
             for (int r = last - 1; r >= 0; --r) multiply(r, r * lanes);
+    };
+    if constexpr (terms * known == 4) {  // so short a loop takes 1.6 times as long if it is not unrolled
+#pragma GCC unroll 2
+        for (int k = 0; k < count; ++k) multiplyMember(k);
+    } else {
+        for (int k = 0; k < count; ++k) multiplyMember(k);
     }
     return count;
 }

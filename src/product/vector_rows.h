@@ -30,26 +30,25 @@ Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
 template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
 template <class T> void toNextRow(PerElementMatrix<T>& matrix) { matrix.table = inOwnRegister(matrix.table + matrix.rowStep); }
 
-// One member after the other. `known` is the number of rows, or 0 for any. Returns how many members it has done: all.
+// One member after the other. `known` is the number of rows, or 0 for any.
 template <RowAdditions additions, int terms, int known, bool hasAdded, class Source, class Result>
-int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
+void multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, Members members, Rows rows) {
     using T = typename Result::Element;
     const Source a = as, x = xs, b = bs;  // copies, which no result can overwrite
     const Result d = asArray(ds);
-    const int end = known ? known : rows.count;
-    for (int k = 0; k < count; ++k) {
+    const int results = known ? known : rows.count;
+    for (int k = members.first; k < members.end; ++k) {
         auto matrix = a.member(k);
         const auto from = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         T vector[terms];
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(0, j));
-        for (int i = 0; i < end; ++i, toNextRow(matrix)) {
+        for (int i = 0; i < results; ++i, toNextRow(matrix)) {
             const auto term = [&](int j) { return vector[j] * load(matrix.at(0, j)); };
             const T own = hasAdded ? load(added.at(0, i)) : T{};
             store(to.at(0, i), sumOfRow<T, additions, terms, hasAdded>(i < rows.usual, term, own));
         }
     }
-    return count;
 }
 
 }  // namespace vmkm::product
