@@ -75,8 +75,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (manyB || k == 0) [[likely]]
-            loadRows<layout, inner>(rowsOfB, b.member(k), columns);
+        if (k == 0 || manyB) loadRows<layout, inner>(rowsOfB, b.member(k), columns);
         auto from = a.member(k);
         auto to = d.member(k);
         const auto multiplyNext = [&]<Stepping by>(std::ptrdiff_t some) {
