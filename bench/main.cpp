@@ -61,9 +61,6 @@ const struct {
     {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[0-9x]+|.*/few/.*"), "a call that fails its last check takes 3 to 4 ns"},
     {std::regex("Det_ma_..f/2"), "with the choice of a pivot, but no division, a * d - b * c takes 1.6 to 2 times as long"},
     {std::regex("Invert_ma_..f/2"), "with a pivot and its reciprocal, a minimal loop takes 1.75 to 2 times as long as without"},
-    {std::regex("Mul_tav_64f/(4|6|3x2|3x4|6x3)"), "loads and stores alone take 0.7 to 1.0 of the time"},
-    {std::regex("Mul_mam_64f/2"), "four rows at a time take four fifths of the time, but cost few matrices up to 2.5 ns a call"},
-    {std::regex("Mul_(mat|mta|tam|tat)_64f/6x[36]x3"), "three columns take two registers: four take at most 1.12 times as long"},
 };
 
 // Cases of which a mean is printed: arrays of small objects that lie side by side.
