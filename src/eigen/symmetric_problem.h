@@ -28,8 +28,7 @@ template <class Real> struct SquareAnywhere {
     void set(std::ptrdiff_t i, std::ptrdiff_t j, const Real& x) const { put(row(i) + j, x); }
 };
 
-// At the end, value j is at values[j], and its vector is row places[j] of the matrix. Until then, `places` is room for a row, and then
-// `couplings` is.
+// At the end, value j is at values[j], and its vector is row places[j] of the matrix. Until then, `places` is room for a row.
 template <class Real> struct Problem {
     SquareAnywhere<Real> matrix;
     Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1

@@ -7,12 +7,15 @@ namespace vmkm::elementwise {
 // ---- Shapes of matrices that people use ----
 // They have loops of their own, if there are no gaps between their rows.
 
-constexpr int longestUsual = 9;  // columns or rows
+constexpr int longestUsual = 9;  // columns or rows: for the table in transposed.h
+// The longer side first: they are usual the other way round, too.
 constexpr Shape usualShapes[] = {{2, 2}, {3, 2}, {3, 3}, {4, 3}, {4, 4}, {6, 3}, {9, 3}, {5, 5}, {6, 6}, {7, 7}, {8, 8}};
 constexpr bool isUsual(Shape shape) {
     const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
     return std::ranges::any_of(usualShapes, [=](Shape usual) { return usual.width == most && usual.height == least; });
 }
+
+static_assert(std::ranges::all_of(usualShapes, [](Shape usual) { return usual.height <= usual.width && usual.width <= longestUsual; }));
 
 // Whether a row of so many registers holds all elements of such a matrix.
 template <int lanes> constexpr bool isUsualRow(int registers) {

@@ -69,6 +69,7 @@ template <class Op, class View, class... Sources>
 // ---- A pointer for each element ----
 
 // A small square is computed before anything is written: programs add a matrix and its transpose, and put the sum where the matrix was.
+// That is a promise of the functions of single matrices (vmkm.h), so that arrays need not keep it.
 template <class Op, class T, class... Sources>
 void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
     constexpr int most = 6;

@@ -57,8 +57,8 @@ template <bool... isTransposed> struct WholeMatrices {
     }
 };
 
-// Finds out which sources are transposed: at least one is, but no single matrix beside an array (see `singleInOrder`). Numbers are what the
-// others are.
+// Finds out which sources are transposed: at least one is, but no single matrix beside an array (see `singleInOrder`). A number counts
+// as transposed. Numbers, one for each member, have no loop here: no function has them beside transposed matrices.
 template <bool... isTransposed, class Op, class View, class... Sources>
 void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     constexpr std::size_t known = sizeof...(isTransposed);
@@ -69,6 +69,8 @@ void combineWhole(Op op, Shape shape, std::ptrdiff_t count, const View& dst, con
         combineWhole<isTransposed..., true>(op, shape, count, dst, source...);
     } else if constexpr ((isTransposed || ...) && !((isTransposed && repeats<Sources>) || ...)) {
         WholeMatrices<isTransposed...>::combine(op, shape, count, dst, source...);
+    } else {
+        __builtin_unreachable();  // where the sanitized tests stop
     }
 }
 

@@ -147,7 +147,8 @@ cpu_set_t findProcessorsOfOpenMP() {
     }
     return processors;
 }
-// Found when the library is loaded. In a first call, a fork by another thread would leave the child process waiting for them.
+// Found when the library is loaded. A static constant of a first call could stay locked in a child process that another thread forks
+// meanwhile.
 const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
 
 // Those of the caller; or of OpenMP, which has tied the caller to one.

@@ -92,7 +92,8 @@ template <class View> bool isGapless(const View& view, Shape shape) {
     else return view.rowStep == shape.width * view.elemStep;
 }
 
-// Whether the members are one matrix behind a single pointer. Loops expect a pointer for each: as a view of many members, it is strided.
+// Whether the members are one matrix behind a single pointer. Loops expect a pointer for each: pass such a matrix as a StandardView whose
+// objStride is 0.
 template <class View> bool isBehindOnePointer(const View& view) {
     if constexpr (requires { view.objStep; }) return view.isSingle();
     else return false;

@@ -76,7 +76,7 @@ template <class Source, class Target>
         copyMatrices(src.transposed(), dst, shape.transposed(), count);
     else transposeLarge(src, dst, shape, count, pastCaches);
 }
-// For extract.cpp; elementwise needs the first two.
+// For extract.cpp and elementwise.
 template void transposeMatrices(const StandardView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const StandardView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
 template void transposeMatrices(const PerObjectView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
@@ -92,7 +92,8 @@ int32_t cacheBytes() {
 
 // For floats, the core library tells how large the caches are. When it is asked is a promise, for programs may bring a core library of
 // their own: once for an array of more than 128 KiB, and if that fits, or for a single matrix, for each one with more than 128 columns and
-// rows. Other things need room beside an array, hardly beside one matrix.
+// rows. Arrays of squares of order 3 to 6 never ask for the array. An array may take three quarters of the cache, a single matrix all of
+// it.
 template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;

@@ -48,6 +48,7 @@ struct ProductAdditions {
         const int whole = rows - rows % 4;
         if (inTurn || products < lanes) return 0;
         if (whole == rows) return rows;
+        // Where the first row left over has `lanes` partial sums, so have the others.
         const Stepping left = ofRow<T>(whole, rows);
         if (left.partials == lanes && products % left.step < lanes) return rows;  // the same additions as in steps of a register
         if (products < left.step) return whole;

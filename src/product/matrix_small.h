@@ -22,7 +22,7 @@ constexpr int fewTerms = 6;                                             // with 
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
 
 // Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere, which
-// only squares know.
+// only squares and matrix_large.h know.
 enum class FactorLayout { rows, columnsOfB, apart };
 template <class T, class Factor> FactorLayout layoutOf(bool adjacent, const Factor& b) {
     if (!adjacent) return FactorLayout::apart;
@@ -157,7 +157,7 @@ constexpr bool isInTableOfFewRows(int inner, const Extent& extent) {
 
 // ---- The choice of a kernel, for sums of `inner` terms ----
 
-// Blocks of columns, one after the other.
+// Blocks of columns, one after the other: wide products in blocks of two registers.
 template <class T, template <class> class Array>
 void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     const int layout = int(layoutOf<T>(true, b));

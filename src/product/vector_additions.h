@@ -111,8 +111,8 @@ struct CallAdditions {
         if (areSquares(terms, rows)) return terms > 2 && (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
-    // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight: in turn, as here are up to seven
-    // terms.
+    // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight, and so in turn up to seven terms:
+    // with more, vector_choice.h leaves matrices that have such rows to vector_large.h.
     template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
         if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;

@@ -9,7 +9,7 @@ namespace vmkm::product {
 
 // Matrices that many callers have, by width and height. A kernel that knows the number of results takes 0.75 to 1 of the time of one that
 // does not. Where elements lie apart, or members have pointers, there are kernels for the first `mostCommon` shapes, and others go one by
-// one: all kernels would take 350 KB more.
+// one, as do all arrays of matrices whose elements lie apart: all kernels would take 350 KB more.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                          {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 9;
@@ -43,7 +43,8 @@ private:
     static constexpr bool hasAllShapes = !call.apart && isStandard<Source>;
     static constexpr int common = hasAllShapes ? std::size(commonShapes) : mostCommon;
     static constexpr int mostTerms = 12;
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : 7;  // then last rows go in steps of eight
+    // With more than seven, last rows may go in steps of eight: see vector_large.h.
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : 7;
 
     Rows rowsAt(Place place) const { return {results, additions.usual(terms, results, place)}; }
 

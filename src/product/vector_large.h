@@ -20,6 +20,7 @@ Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const
         for (int l = 0; l < by.step; l += lanes)
             for (int r = 0; r < rows; ++r)
                 partial[l / lanes][r] += loadWhole<Value>(matrix.at(i + r, j + l)) * loadWhole<Value>(vector + j + l);
+    static_assert(by.partials <= 2 * lanes);  // only floats go in steps of eight here
     if constexpr (by.partials > lanes)
         for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
     Value total = sumsOfLanes(partial[0]);

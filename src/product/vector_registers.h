@@ -126,8 +126,8 @@ private:
         else if (size == 3 && j < terms - 1) return loadWhole<Value>(matrix.at(0, j));  // faster with an element of the next row
         else return Part::load(matrix.at(0, j) + i).part[0];
     }
-    // The last result may have its own additions. The others beside it are also in the register before, which is stored later: but not
-    // where elements are apart.
+    // The last result may have its own additions, if it is the first one behind whole groups of four. So the others beside it are also in
+    // the register before, which is stored later: but not where elements are apart.
     template <class Term> static Value sums(const Term& term, int r, int i, bool lastDiffers, const Value& added) {
         const auto usual = [&] { return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added); };
         if (!additions.differ || !lastDiffers) return usual();

@@ -16,7 +16,8 @@ template <Result result, class Real> Real finished(const Real& sum) {
     else return sum;
 }
 
-// Writes where nothing may be aligned. Results are no addresses: GCC need not read operands' strides again, as it would after a `store`.
+// Writes where nothing may be aligned. By the type of what is written, GCC knows that no pointer and no stride changes; after a `store`, it
+// would read them again.
 template <class Value, class T> void write(T* dst, const Value& value) {
     typedef Value Anywhere __attribute__((aligned(1)));
     *reinterpret_cast<Anywhere*>(dst) = value;

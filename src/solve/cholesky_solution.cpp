@@ -13,7 +13,7 @@ template <class Index> constexpr Index termOf(Back back, int n, int i, Index t) 
     return i + 1 + t;
 }
 
-// By how a call reaches the elements, and by the order if that is from 3 to 6: any other counts as 0.
+// By how a call reaches the elements, and by the order if that is from 3 to 6: any other, larger ones too, counts as 0.
 template <class T, Elements elements, bool array, bool shared> constexpr Back backOf(int order) {
     if (order < 3) return elements == Elements::adjacent ? Back::ascending : Back::descending;
     if (order == 3) return Back::ascending;

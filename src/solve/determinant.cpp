@@ -56,7 +56,8 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
 
 private:
-    // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one.
+    // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one. In the last
+    // group, lanes too many repeat its last member.
     template <class Real, class Destination> static void storeResults(const Real& determinants, const Destination& dst) {
         T* const first = dst[0].at(0, 0);
         const std::ptrdiff_t count = dst[Destination::lanes - 1].at(0, 0) - first + 1;

@@ -4,7 +4,8 @@
 // Determinants of orders 1 to 6, as sums of products.
 namespace vmkm {
 
-// Of orders 3 to 6, by minors on the first two columns, then on the first three, and so on. The texts say in which order terms are added.
+// Of orders 3 to 6, by minors on the first two columns, then on the first three, and so on. `a` is the transpose: its columns are the rows
+// of the matrix. The texts say in which order terms are added.
 template <bool strided, class Real, int n> Real determinantOfColumns(const SquareOf<Real, n>& a) {
     constexpr unsigned allRows = only(n) - 1;
     const auto on01 = minorsOnColumns<0, 1>(a);
@@ -15,6 +16,7 @@ template <bool strided, class Real, int n> Real determinantOfColumns(const Squar
         const auto on012 = expanded<2, additions>(a, on01);
         return expanded<3, Expansion("1-0-2+3")>(a, on012).on[allRows];
     } else {
+        static_assert(n == 5 || n == 6);
         const auto on012 = expanded<2, Expansion("0-1+2", "2+0-1")>(a, on01);
         const auto on0123 = expanded<3, Expansion("1-0-2+3", "3-0+1-2")>(a, on012);
         if constexpr (n == 5) return expanded<4, Expansion("0-3-1+2+4")>(a, on0123).on[allRows];

@@ -34,8 +34,8 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Where rows have small elements,
-// columns go first: so these do not vanish.
+// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. The factors of columns are mostly 1
+// or more, and come first: so small elements in rows with large ones do not vanish.
 template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns) {
     std::fill_n(ofColumns, n, T{});
     for (int i = 0; i < n; ++i) {
@@ -79,7 +79,7 @@ template <bool inverse, int steps, class Real> void reduceRow(const Workspace<Re
     } else {
         const Real second = row[k + 1] - a[k][k + 1] * multiple;
         subtractMultiples<Real>(row, {a[k], a[k + 1]}, {multiple, second}, first, n);
-        row[k + 1] = inverse ? Real{} - a[k + 1][k + 1] * second : second;
+        row[k + 1] = inverse ? Real{} - a[k + 1][k + 1] * second : second;  // in place of what the subtraction has left there
     }
 }
 template <bool inverse, int steps, class Real> void reduceOthers(const Workspace<Real>& a, int k, int n) {

@@ -35,9 +35,9 @@ template <int n, class Real, class Members>
             Real& sum = sums[columns | only(j)];
             sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
         }
-    const Real sum = sums.back(), others = power<n - 1>(largest);
-    const Real limit = larger(larger(sum * T(0x1p-10), others * least<T>), forAll<Real>(least<T>));
-    const auto inRange = larger(sum, others) < forAll<Real>(std::numeric_limits<T>::max() / 32);
+    const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
+    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * least<T>), forAll<Real>(least<T>));
+    const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
     return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
 
@@ -46,6 +46,7 @@ template <int n, class Real, class Members> bool isDoubtful(const Real& determin
     return any(!isLarge<n>(determinant, largest)) && isDoubtfulBySizes<n>(determinant, largest, members);
 }
 
+// Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
 template <class Real> Real invert2(const SquareOf<Real, 2>& a, SquareOf<Real, 2>& inverse) {
     const auto exchanged = magnitude(a[1][0]) > magnitude(a[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, a[1 - i][j], a[i][j]); };

@@ -104,7 +104,8 @@ template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Re
 }
 
 // One matrix, each column of which is in its own unit. A pivot that would do in the unit of the largest column does in any. Others have to
-// exceed what up to n roundings leave of equal columns, and must not vanish in the caller's unit.
+// exceed what up to n roundings leave of equal columns (but of orders 3 to 6, where leastPivot is next to 0), and must not vanish in the
+// caller's unit.
 template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
     PivotedInPlace a(rows, pivotOrder, n);

@@ -78,7 +78,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
             Real scales[n - 1];
             forEachConstant<n - 1>([&]<int k>(Constant<k>) {
                 scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
-                for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];
+                for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];  // x[k] gets its part below
             });
             x[n - 1] = x[n - 1] / rows[n - 1][n - 1];
             x[n - 2] = ((x[n - 2] - rows[n - 2][n - 1] * x[n - 1]) + scales[n - 2]) / rows[n - 2][n - 2];

@@ -9,7 +9,8 @@
 // Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
 namespace vmkm {
 
-constexpr int largestKnownOrder = 6, largestInBuffer = 32;
+constexpr int largestKnownOrder = 6;  // a promise: larger ones add up otherwise
+constexpr int largestInBuffer = 32;
 
 // The size of square matrices whose order is a constant: up to largestKnownOrder, where everything stays in registers. All others have a
 // Shape.
