@@ -78,6 +78,11 @@ template <class T> struct PerElementMatrix {
     PerElementMatrix transposed() const { return {table, offset, elemStep, rowStep}; }
 };
 
+// If GCC saw how a row follows from the one before, it would keep an address for each element of a small matrix, and run out of registers:
+// that takes a tenth more code and time.
+template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
+template <class T> void toNextRow(PerElementMatrix<T>& matrix) { matrix.table = inOwnRegister(matrix.table + matrix.rowStep); }
+
 template <class T> struct PerElementView {
     using Element = T;
     T* const* table;

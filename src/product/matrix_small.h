@@ -58,10 +58,6 @@ void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff
     }
 }
 
-// If GCC saw how a row follows from the one before, it would keep an address for each element of a square, and run out of registers: that
-// takes a tenth more code and time.
-template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
-
 // The kernel for `inner` terms in a sum and `most` columns. More than four may be fewer that fill as many registers: `extent` says how
 // many. From order 3 on, the sums of squares start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>

@@ -26,10 +26,6 @@ Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
     return sumOf<T, additions, /*isLast=*/true, terms, hasAdded>(term, b);
 }
 
-// GCC would keep an address for each element of a square, and run out of registers, if it saw how a row follows from the one before.
-template <class T> void toNextRow(Matrix<T>& matrix) { matrix.base = inOwnRegister(shifted(matrix.base, matrix.rowStride)); }
-template <class T> void toNextRow(PerElementMatrix<T>& matrix) { matrix.table = inOwnRegister(matrix.table + matrix.rowStep); }
-
 // One member after the other. `known` is the number of rows, or 0 for any.
 template <RowAdditions additions, int terms, int known, bool hasAdded, class Source, class Result>
 void multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, Members members, Rows rows) {
