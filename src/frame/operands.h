@@ -33,11 +33,7 @@ struct Once {  // a function of single matrices takes no count
     static constexpr int32_t members = 1;
 };
 
-template <class T> struct Scalar {
-    T value;
-
-    StandardView<const T> view(Shape) const { return {&value, 0, 0, 0}; }
-};
+template <class T> struct Scalar { T value; };
 template <class T> struct Dense {  // a plain array of results, or members without gaps
     T* base;
 
