@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <concepts>
 #include <cstddef>
 #include <type_traits>
 #include <utility>
@@ -10,7 +11,7 @@ namespace vmkm {
 template <int n> using Constant = std::integral_constant<int, n>;
 
 // Calls use(Constant<n>{}) if n is from first to last. Returns whether it is, or what `use` says if it returns a bool.
-template <int first, int last, class Use> constexpr bool withConstant(int n, const Use& use) {
+template <int first, int last, std::integral Number, class Use> constexpr bool withConstant(Number n, const Use& use) {
     if (n == first) {
         if constexpr (std::is_same_v<decltype(use(Constant<first>{})), bool>) return use(Constant<first>{});
         else use(Constant<first>{});

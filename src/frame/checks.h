@@ -79,7 +79,7 @@ template <Check... checked> struct Checks {
 
 using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::shapes, Check::strides, Check::offsets>;
 
-// The same for families whose checks depend on the description D.
+// For families that may take other checks for a description D: the usual ones, and some that depend on it.
 template <class> using Usual = UsualChecks;
 template <class D>
 using CountLate =

@@ -5,8 +5,8 @@
 #include "frame/views.h"
 
 // What the flat C arguments describe. Each type gathers the arguments that belong to one operand or size, in their order; `view` says where
-// the elements lie, given the shape of the matrix as stored. checks.h knows members by their names: a pointer is the `base` of elements or
-// a `table` of pointers, and all offsets and strides are called as here.
+// the elements lie, given the shape of the matrix as stored. checks.h knows the fields by their names: a pointer is the `base` of elements
+// or a `table` of pointers, and all offsets and strides are called as here.
 namespace vmkm {
 
 struct Shape {

@@ -6,7 +6,9 @@
 // What every call does behind its checks: it calls a kernel for all members, or for slices of them on several threads.
 namespace vmkm {
 
-// The most work that a call does on its own thread: too little to ask for others. How work is counted is up to the family.
+// The most work for which a call never asks the core library how many threads there are. These limits are promises, for programs may
+// replace that library; a new family may take those of a similar one. Beyond them, `spread` asks, and uses threads if they save time.
+// How work is counted is up to the family.
 struct Limit {
     int32_t adjacent, apart = adjacent;  // by the elements of the rows
 

@@ -12,8 +12,8 @@ struct Scratch {
     std::size_t bytes = 0;
 };
 
-// Kernels add up in orders that depend on a member's place in its group of two or four: slices of whole groups give the same bits on any
-// number of threads. Where members never depend on each other, each may have a thread.
+// The members that a slice has to keep together. In `reduce` and `product`, some promised additions depend on a member's place in its
+// group of two or four: slices of whole groups give the same bits on any number of threads. Members of other families are independent.
 constexpr int32_t wholeGroups = 4, independent = 1;
 
 // Calls `slice(first, members, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.

@@ -99,7 +99,7 @@ template <class T> struct PerElementView {
 template <class T> struct AnyView {
     using Element = T;
     T* const* table;
-    std::ptrdiff_t objStep;  // pointers between members: 1, or 0 if there is but one
+    std::ptrdiff_t objStep;  // pointers between members: 1, or 0 if all members share one
     std::ptrdiff_t offset, objStride, rowStride, elemStride;
 
     AnyView(const StandardView<T>& v)
@@ -117,7 +117,7 @@ template <class View> auto anyView(const View& view) {
     else return view;
 }
 
-// A strided operand seen as the arrays beside it are, so that one kernel takes them all; `view` must outlive the result.
+// A single matrix seen as the arrays beside it are, so that one kernel takes them all; it must outlive the result.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
