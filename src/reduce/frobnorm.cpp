@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "reduce/frobnorm_sums.h"
 #include "reduce/reduce.h"
 
@@ -76,19 +78,31 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
 
 // ---- Other arrays with strides
 
-// Rows of three to six squares, with gaps between them or without. Where there is `none`, they add up as longer rows do.
-struct RowTable {
-    RowAdditions withGaps[4], gapless[4];
+// Rows of three, four, five and six squares, with gaps between them or without. `asLonger` ones add up as longer rows do.
+struct ShortRows {
+    RowAdditions withGaps, gapless;
 };
-constexpr RowAdditions none{""};
+using RowTable = std::array<std::optional<ShortRows>, 4>;
+constexpr std::nullopt_t asLonger = std::nullopt;
+
 constexpr RowTable adjacentRows = {
-    .withGaps = {none, {"0+1+2+3+4", "0+(1+2+3+4)"}, {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}},
-    .gapless = {none, {"0+(1+2+3+4)", "0+(1+2+3+4)"}, {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}, {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}}};
-constexpr RowTable stridedRows = {.withGaps = {none, {"0+1+2+3+4"}, {"0+1+2+3+4+5"}, {"0+1+2+3+4+5+6"}},
-                                  .gapless = {none, {"0+(1+2+3+4)"}, {"0+5+1+2+3+4"}, {"0+6+1+2+3+4+5"}}};
+    asLonger,
+    ShortRows{.withGaps = {"0+1+2+3+4", "0+(1+2+3+4)"}, .gapless = {"0+(1+2+3+4)", "0+(1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, .gapless = {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}, .gapless = {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}},
+};
+constexpr RowTable stridedRows = {
+    asLonger,
+    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+(1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+};
 constexpr RowTable stridedRowsOfDoublePointers = {
-    .withGaps = {{"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, {"0+1+2+3+4"}, {"0+1+2+3+4+5"}, {"0+1+2+3+4+5+6"}},
-    .gapless = {{"0+1+2+3", "0+(1+2+3)"}, {"0+4+1+2+3"}, {"0+5+1+2+3+4"}, {"0+6+1+2+3+4+5"}}};
+    ShortRows{.withGaps = {"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, .gapless = {"0+1+2+3", "0+(1+2+3)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+4+1+2+3"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+};
 
 template <class T, class D, bool adjacent> constexpr RowTable tableOfRows() {
     if (adjacent) return adjacentRows;
@@ -101,13 +115,12 @@ template <class T, class D, bool adjacent, class Norms> void normsOfOthers(const
 
     // Returns whether rows of this width have additions of their own.
     const auto normsOfShortRows = [&]<int width>(Constant<width>) {
-        constexpr RowTable table = tableOfRows<T, D, adjacent>();
-        constexpr RowAdditions withGaps = table.withGaps[width - 3], gapless = table.gapless[width - 3];
-        if constexpr (withGaps.toTotal.end() == 0) {
+        constexpr std::optional<ShortRows> rows = tableOfRows<T, D, adjacent>()[width - 3];
+        if constexpr (rows == asLonger) {
             return false;
         } else {
-            if (layout.gapless) norms(sumOfRows<width, gapless>(layout.shape.height));
-            else norms(sumOfRows<width, withGaps>(layout.shape.height));
+            if (layout.gapless) norms(sumOfRows<width, rows->gapless>(layout.shape.height));
+            else norms(sumOfRows<width, rows->withGaps>(layout.shape.height));
             return true;
         }
     };
