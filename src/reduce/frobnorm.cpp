@@ -156,23 +156,23 @@ template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto members, void*, const auto& results, const auto& matrices) {
-            constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
+        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& matrices) {
+            constexpr bool adjacent = elements == Elements::adjacent, isFloat = std::is_same_v<T, float>;
             const Squares squares{asArray(matrices)};
             const auto norms = [&](const auto& sumOf) {
                 reduceMembers<Result::root, elements>(results.base, members, shape.elements(), squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);
             if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);
-            else if constexpr (!X::array && !single) normsOfSingleDoubles(norms, layout);
+            else if constexpr (!X::array && !isFloat) normsOfSingleDoubles(norms, layout);
             else if constexpr (!X::array && adjacent) normsOfSingleAdjacentFloats(norms, layout);
             else if constexpr (!X::array) normsOfSingleStridedFloats(norms, layout);
             else if constexpr (!adjacent || !std::is_same_v<D, Standard>) normsOfOthers<T, D, adjacent>(norms, layout);
-            else if constexpr (single) normsOfAdjacentFloats(norms, layout);
+            else if constexpr (isFloat) normsOfAdjacentFloats(norms, layout);
             else normsOfAdjacentDoubles(norms, layout);
         };
         const Work work = workOn<T>(shape.elements() * count.members, limits.of<T, D>());
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 
