@@ -54,10 +54,10 @@ template <int n, class X, class Y> Multiples<X, n> multiplesOf(const X& xs, cons
 }
 
 template <class X, class Y, class T, class D, Elements elements> constexpr ShortAdditions additionsOf(bool /*inGroup*/) {
-    constexpr bool single = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
+    constexpr bool isFloat = std::is_same_v<T, float>, ofArrays = Y::array, withOne = X::array && !Y::array;
     if (elements == Elements::perElement) return inOrder;
     if (elements == Elements::adjacent) {
-        if (!single) return {"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"};
+        if (!isFloat) return {"0+1+2", "(0+2)+(1+3)", "((0+2)+(1+3))+4", "(0+(2+4))+(1+(3+5))"};
         if (withOne) return {"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"};
         return inOrder;
     }
@@ -84,7 +84,7 @@ template <class X, class Y> struct DotProduct {
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const bool fiveOrMore = count.members >= 5;  // in the array, not in a thread's slice
-        const auto kernel = [=]<Elements elements>(auto members, void*, const auto& results, const auto& x, const auto& y) {
+        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
             const auto termsOf = [&]<class N>(N) {
                 if constexpr (X::array && !Y::array && isConstant<N>) return multiplesOf<N::value>(asArray(x), y);
@@ -97,7 +97,7 @@ template <class X, class Y> struct DotProduct {
         };
         const int64_t vectors = int64_t{count.members} + (Y::array ? count.members : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
+        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 

@@ -1,3 +1,5 @@
+#include <optional>
+
 #include "reduce/frobnorm_sums.h"
 #include "reduce/reduce.h"
 
@@ -76,19 +78,31 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
 
 // ---- Other arrays with strides
 
-// Rows of three to six squares, with gaps between them or without. Where there is `none`, they add up as longer rows do.
-struct RowTable {
-    RowAdditions withGaps[4], gapless[4];
+// Rows of three, four, five and six squares, with gaps between them or without. `asLonger` ones add up as longer rows do.
+struct ShortRows {
+    RowAdditions withGaps, gapless;
 };
-constexpr RowAdditions none{""};
+using RowTable = std::array<std::optional<ShortRows>, 4>;
+constexpr std::nullopt_t asLonger = std::nullopt;
+
 constexpr RowTable adjacentRows = {
-    .withGaps = {none, {"0+1+2+3+4", "0+(1+2+3+4)"}, {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}},
-    .gapless = {none, {"0+(1+2+3+4)", "0+(1+2+3+4)"}, {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}, {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}}};
-constexpr RowTable stridedRows = {.withGaps = {none, {"0+1+2+3+4"}, {"0+1+2+3+4+5"}, {"0+1+2+3+4+5+6"}},
-                                  .gapless = {none, {"0+(1+2+3+4)"}, {"0+5+1+2+3+4"}, {"0+6+1+2+3+4+5"}}};
+    asLonger,
+    ShortRows{.withGaps = {"0+1+2+3+4", "0+(1+2+3+4)"}, .gapless = {"0+(1+2+3+4)", "0+(1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, .gapless = {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}, .gapless = {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}},
+};
+constexpr RowTable stridedRows = {
+    asLonger,
+    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+(1+2+3+4)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+};
 constexpr RowTable stridedRowsOfDoublePointers = {
-    .withGaps = {{"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, {"0+1+2+3+4"}, {"0+1+2+3+4+5"}, {"0+1+2+3+4+5+6"}},
-    .gapless = {{"0+1+2+3", "0+(1+2+3)"}, {"0+4+1+2+3"}, {"0+5+1+2+3+4"}, {"0+6+1+2+3+4+5"}}};
+    ShortRows{.withGaps = {"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, .gapless = {"0+1+2+3", "0+(1+2+3)"}},
+    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+4+1+2+3"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
+    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+};
 
 template <class T, class D, bool adjacent> constexpr RowTable tableOfRows() {
     if (adjacent) return adjacentRows;
@@ -101,13 +115,12 @@ template <class T, class D, bool adjacent, class Norms> void normsOfOthers(const
 
     // Returns whether rows of this width have additions of their own.
     const auto normsOfShortRows = [&]<int width>(Constant<width>) {
-        constexpr RowTable table = tableOfRows<T, D, adjacent>();
-        constexpr RowAdditions withGaps = table.withGaps[width - 3], gapless = table.gapless[width - 3];
-        if constexpr (withGaps.toTotal.end() == 0) {
+        constexpr std::optional<ShortRows> rows = tableOfRows<T, D, adjacent>()[width - 3];
+        if constexpr (rows == asLonger) {
             return false;
         } else {
-            if (layout.gapless) norms(sumOfRows<width, gapless>(layout.shape.height));
-            else norms(sumOfRows<width, withGaps>(layout.shape.height));
+            if (layout.gapless) norms(sumOfRows<width, rows->gapless>(layout.shape.height));
+            else norms(sumOfRows<width, rows->withGaps>(layout.shape.height));
             return true;
         }
     };
@@ -143,23 +156,23 @@ template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto members, void*, const auto& results, const auto& matrices) {
-            constexpr bool adjacent = elements == Elements::adjacent, single = std::is_same_v<T, float>;
+        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& matrices) {
+            constexpr bool adjacent = elements == Elements::adjacent, isFloat = std::is_same_v<T, float>;
             const Squares squares{asArray(matrices)};
             const auto norms = [&](const auto& sumOf) {
                 reduceMembers<Result::root, elements>(results.base, members, shape.elements(), squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);
             if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);
-            else if constexpr (!X::array && !single) normsOfSingleDoubles(norms, layout);
+            else if constexpr (!X::array && !isFloat) normsOfSingleDoubles(norms, layout);
             else if constexpr (!X::array && adjacent) normsOfSingleAdjacentFloats(norms, layout);
             else if constexpr (!X::array) normsOfSingleStridedFloats(norms, layout);
             else if constexpr (!adjacent || !std::is_same_v<D, Standard>) normsOfOthers<T, D, adjacent>(norms, layout);
-            else if constexpr (single) normsOfAdjacentFloats(norms, layout);
+            else if constexpr (isFloat) normsOfAdjacentFloats(norms, layout);
             else normsOfAdjacentDoubles(norms, layout);
         };
         const Work work = workOn<T>(shape.elements() * count.members, limits.of<T, D>());
-        return forMembers<T>(count, work, {}, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 

@@ -8,11 +8,12 @@ namespace vmkm::reduce {
 
 // All n x n squares, counted row by row from 0 to 9, then from a on.
 template <int n, Additions additions>
-constexpr auto sumOfAll = []<class Members>(const Members& squares) {
+constexpr auto sumOfAll = []<class Members>(Members squares) {
     std::array<typename Members::Real, n * n> all;
     for (int i = 0; i < n; ++i) {
-        const auto row = squares.template row<n>(i, 0);
+        const auto row = squares.template row<n>(0, 0);
         std::copy_n(row.data(), n, &all[i * n]);
+        squares.toNextRow();
     }
     return sum<additions>(all);
 };

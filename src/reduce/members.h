@@ -68,6 +68,12 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
     }
 
+    // Row 1 is row 0 from now on. Norms of strided 3x3 floats take 1.3 times as long if they ask for rows 0, 1 and 2 instead: the addresses
+    // of all elements do not fit into the registers.
+    void toNextRow() {
+        for (auto& one : member) vmkm::toNextRow(one);
+    }
+
     // The n terms of row i from term j on.
     template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
         const auto at = [&](int m) { return place(m, i, j); };

@@ -23,14 +23,14 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members): of groups first, where these pay, then of single members. Loops of one
-// sum each would take 1.4 times as long for short ones.
+// Writes the result of each member, whose sum is sumOf(Members): first of whole groups, then of single members. Groups of adjacent elements
+// are a promise: they may add up otherwise than single members. Other groups give the same bits, and exist only if they are faster.
 template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
 void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
     std::ptrdiff_t k = 0;
     if constexpr (elements == Elements::adjacent || gapless || Terms::groupsPay)
-#pragma GCC unroll 2
+#pragma GCC unroll 2  // short sums would take 1.4 times as long in a loop of one each
         for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, elements, gapless, Terms>(terms, k))));
 #pragma GCC unroll 2
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
@@ -47,27 +47,28 @@ void reduceMembers(T* dst, std::ptrdiff_t count, std::ptrdiff_t length, const Te
 
 // The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
 template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, int partialsOfStrided64f) {
-    constexpr bool single = std::is_same_v<T, float>;
+    constexpr bool isFloat = std::is_same_v<T, float>;
     if (elements == Elements::adjacent) return {8, 8};
-    if (elements == Elements::strided) return {8, single ? 8 : partialsOfStrided64f};
-    if (single && Operand::array) return {4, 4};
-    return {8, single ? 8 : 4};
+    if (elements == Elements::strided) return {8, isFloat ? 8 : partialsOfStrided64f};
+    if (isFloat && Operand::array) return {4, 4};
+    return {8, isFloat ? 8 : 4};
 }
 
-// Writes the results of vectors of `length` elements. Their terms are termsOf(n): n is the length, a constant if it is short. Three to six
+// Writes the results of vectors of `length` elements. Their terms are termsOf(n): n is the length, a constant up to nine. Three to six
 // terms take additions(inGroup): members in groups of four (two in double precision), counted from the array's first, may add up otherwise
 // than those behind the last whole group.
-template <Result result, auto additions, Stepping steps, Elements elements, class T, class Count, class TermsOf>
-void reduceVectors(T* dst, Count count, int32_t length, const TermsOf& termsOf) {
+template <Result result, auto additions, Stepping steps, Elements elements, class T, class TermsOf>
+void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& termsOf) {
     const auto reduce = [&]<class Length>(Length n) {
         const auto sumOf = [n]<class Members>(const Members& members) {
             if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template row<Length::value>(0, 0));
             else return addInSteps<steps>(typename Members::Real{}, members, 0, 0, n);
         };
+        static_assert(isShort<Length> || !columnsPay<T, Length>);  // columns hold whole vectors, which sums in steps do not read
         reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
     };
-    constexpr int longest = isConstant<Count> ? 6 : 9;  // arrays of seven to nine are 1.3 times as fast as constants, single vectors slower
-    if (!withConstant<1, longest>(length, reduce)) reduce(length);
+    // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant.
+    if (!withConstant<1, 9>(length, reduce)) reduce(length);
 }
 
 }  // namespace vmkm::reduce
