@@ -20,7 +20,7 @@ template <int n, class Real> Real power(const Real& x) {
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 1 << 13;
-    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(least<T> * scale));
+    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
 }
 // Whether one of the others is not trusted either. They are rare, and stay out of the way.
 template <int n, class Real, class Members>
@@ -36,7 +36,7 @@ template <int n, class Real, class Members>
             sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
         }
     const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
-    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * least<T>), forAll<Real>(least<T>));
+    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
     const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
     return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }

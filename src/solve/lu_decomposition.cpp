@@ -18,8 +18,8 @@ template <class T> constexpr T leastPivot(int order) {
 // Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
 template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     using T = NumberOf<Real>;
-    constexpr T most = std::numeric_limits<T>::max() / 64, least = 1 / most;
-    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
+    constexpr T most = std::numeric_limits<T>::max() / 64;
+    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), leastUsual<T>))) & (pivot <= forAll<Real>(most)));
 }
 
 // Copies of matrices of known order, the rows of each in the order of its pivots.
