@@ -84,11 +84,11 @@ void computeInRange(const Determinants<T>& determinants, Shape shape, Count memb
     const auto compute = [&](std::ptrdiff_t first, auto count) {
         computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
     };
-    constexpr int32_t atOnce = 256;
-    for (int32_t first = 0; first < members; first += atOnce) {
-        const int32_t count = std::min<int32_t>(atOnce, members - first);
+    constexpr std::ptrdiff_t atOnce = 256;
+    for (std::ptrdiff_t first = 0; first < members; first += atOnce) {
+        const std::ptrdiff_t count = std::min(atOnce, members - first);
         if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
-        for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
+        for (std::ptrdiff_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
     }
 }
 
