@@ -22,8 +22,8 @@ template <class Compute> bool staysInRange(const Compute& compute) {
 }
 
 // Long and rare: one function for all ways in which elements may lie.
-template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
-    return determinantOf<Unbounded<T>, strided>(a);
+template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
+    return determinantOf<Unbounded<T>, ownAdditions>(a);
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
@@ -31,7 +31,8 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     explicit Determinants(void* memory) : memory(memory) {}
 
-    // One member finds out itself whether it stays in range; for groups, computeInRange does.
+    // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
+    // no source is overwritten.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
         const auto compute = [&] { storeResults(plainly(size, source), dst); };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
@@ -43,8 +44,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         const auto byMinors = [&]<int n>(Order<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
-            constexpr bool hasOwnAdditions = n == 4 && Source::elements == Elements::strided;
-            determinant = unboundedDeterminantOf<hasOwnAdditions>(a);
+            determinant = unboundedDeterminantOf<haveOwnAdditions(n, Source::elements)>(a);
         };
         if (!withKnownOrder(shape, byMinors)) {
             const Workspace<T> a(shape.width, memory);
@@ -68,10 +68,10 @@ private:
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
-        return determinantOf<Real, Source::elements == Elements::strided>(a);
+        return determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a);
     }
-    template <class Source> auto plainly(Shape shape, const Source& source) const {
-        const Workspace<RealOf<T, Source::lanes>> a(shape.width, memory);
+    template <class Source> static auto plainly(Shape shape, const Source& source) {
+        const Workspace<RealOf<T, Source::lanes>> a(shape.width);
         loadRows(a, source, shape);
         return determinantOf(a, shape.width);
     }

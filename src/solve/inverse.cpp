@@ -8,7 +8,7 @@ namespace {
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     void* memory;   // the caller's, for orders that are too large for a buffer
     bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;  // matrices of order 4 are inverted in double precision, if alone: so those that are nearly singular keep their digits
+    bool inDouble;  // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
 
     Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
@@ -40,7 +40,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Source, class Destination> bool operator()(Shape shape, const Source& source, const Destination& destination) const {
         using Real = RealOf<T, Source::lanes>;
         const int n = shape.width;
-        const Workspace<Real> a(n, memory);
+        const Workspace<Real> a(n);
         IndexOfEach<Real> columns[largestInBuffer];
         loadRows(a, source, shape);
         const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
