@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "mode.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -77,6 +78,21 @@ TEST(CholeskyDecomposition, WritesTheLowerTriangleOfTheFactor) {
                     }
             }
     });
+}
+
+// What shows that a matrix is not definite may overflow, and what counts beside small elements may vanish.
+TEST(CholeskyDecomposition, IsRightAtTheEndsOfTheRange) {
+    for (float diagonal : {1e-30f, 1.0f})
+        for (float other : {1e10f, 1e20f}) {
+            float a[] = {diagonal, 0, 0, 0, diagonal, 0, other, other, diagonal};
+            EXPECT_EQ(vmkmCholeskyDecomp_m_32f(a, 12, 4, a, 12, 4, 3), vmkmErrNotPositiveDefinite) << diagonal << ' ' << other;
+        }
+    float a[] = {1, 0, 0x1.8p-64f, 0x1p-126f};
+    {
+        const Mode mode(flushToZero);
+        ASSERT_EQ(vmkmCholeskyDecomp_m_32f(a, 8, 4, a, 8, 4, 2), vmkmOk);
+    }
+    EXPECT_FLOAT_EQ(a[3], 0x1p63f / std::sqrt(1 - 0.5625f));
 }
 
 // ---- Solution

@@ -361,6 +361,31 @@ TEST(Inverse, ExistsWhateverTheUnits) {
     });
 }
 
+// The inverse has the reciprocal units. Those of its columns are so small that an element could vanish before it gets that of its row.
+TEST(Inverse, RowsAndColumnsHaveUnitsOfTheirOwn) {
+    everywhere([]<class T, As as>() {
+        const int huge = std::numeric_limits<T>::max_exponent - 6;
+        const auto exponent = [=](int i, int j) { return (i % 2 ? 22 : huge) - (j % 2 ? huge - 22 : 0); };
+        for (int n : orders) {
+            Objects<T, as, Kind::matrices> src(n, n, count), usual(n, n, count), dst(n, n, count);
+            makeRegular(src);
+            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), usual, n, count), vmkmOk);
+            fill(src, [&](int k, int i, int j) { return std::ldexp(src(k, i, j), exponent(i, j)); });
+            {
+                const Mode mode(flushToZero);
+                ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, count), vmkmOk) << n;
+            }
+            for (int k = 0; k < count; ++k)
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) {
+                        const T unit = std::ldexp(T{1}, -exponent(j, i));
+                        EXPECT_NEAR(dst(k, i, j), usual(k, i, j) * unit, 10 * n * epsilon<T> * unit + std::numeric_limits<T>::min())
+                            << "order " << n << ", element " << i << j;
+                    }
+        }
+    });
+}
+
 // Reflections of a diagonal matrix: its condition is known, and so is its inverse.
 TEST(Inverse, IsAsGoodAsItsConditionAllows) {
     everywhere([]<class T, As as>() {

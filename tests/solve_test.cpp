@@ -112,7 +112,7 @@ TEST(Solve, TheUnitOfTheElementsDoesNotMatter) {
         ASSERT_EQ(solve(family, a, usual), vmkmOk);
         std::vector exponents =
             single<T> ? std::vector{-110, -66, -30, -20, 20, 66, 110} : std::vector{-960, -520, -254, -60, 60, 520, 960};
-        if (family != Solving::lu) exponents.push_back(single<T> ? -116 : -1012);  // for which products of elements vanish
+        exponents.push_back(single<T> ? -116 : -1012);  // for which products of elements vanish
         for (int exponent : exponents) {
             makeRegular(a, exponent);
             {

@@ -4,8 +4,9 @@
 // The symmetric eigenproblem of order 2.
 namespace vmkm::symmetric {
 
-// From the elements a, b and c of the upper triangle. The value of larger magnitude comes first. Sums with zero give no negative zeros.
-template <class Real> void closedForm(const Real& a, const Real& b, const Real& c, Real* values, Real (*vectors)[2]) {
+// From the elements a, b and c of the upper triangle. The value of larger magnitude comes first: it is promised for this order only.
+// `vectorRows` are the rows of the matrix whose columns are the vectors, or null. Sums with zero give no negative zeros.
+template <class Real> void closedForm(const Real& a, const Real& b, const Real& c, Real* values, Real (*vectorRows)[2]) {
     const Real zero = {}, one = zero + 1;
     const Real trace = a + c, difference = a - c, twice = b + b;
     const Real distance = squareRoot(difference * difference + twice * twice);  // of the values
@@ -15,18 +16,18 @@ template <class Real> void closedForm(const Real& a, const Real& b, const Real& 
     const Real most = choose(first * second < zero, zero - first, first);  // rounding must not exchange them
     values[0] = first;
     values[1] = choose(magnitude(second) > magnitude(first), most, second);
-    if (!vectors) return;
+    if (!vectorRows) return;
 
     const Real sum = choose(rising, difference - distance, difference + distance);
     const auto steep = magnitude(sum) > magnitude(twice);
     const Real divisor = choose(steep, sum, twice), tangent = (zero - choose(steep, twice, sum)) / choose(divisor == zero, one, divisor);
     const Real x = one / squareRoot(tangent * tangent + one), y = zero + tangent * x;
     const Real p = choose(steep, x, y), q = choose(steep, y, x);
-    const auto same = (negative & rising) | !(negative | rising);
-    vectors[0][0] = choose(same, zero - p, q);
-    vectors[0][1] = choose(same, zero - q, zero - p);
-    vectors[1][0] = choose(same, q, p);
-    vectors[1][1] = choose(same, zero - p, q);
+    const auto ofFirst = (negative & rising) | !(negative | rising);  // whether (sum, twice) is the direction of the first vector
+    vectorRows[0][0] = choose(ofFirst, zero - p, q);
+    vectorRows[0][1] = choose(ofFirst, zero - q, zero - p);
+    vectorRows[1][0] = choose(ofFirst, q, p);
+    vectorRows[1][1] = choose(ofFirst, zero - p, q);
 }
 
 }  // namespace vmkm::symmetric

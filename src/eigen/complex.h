@@ -17,7 +17,7 @@ template <class Real> struct Complex {
     Complex conjugate() const { return {re, -im}; }
 };
 
-// The unitary matrix (cosine, -sine; sine, conjugate cosine).
+// The unitary matrix (cosine, -sine; sine, conjugate cosine). It multiplies a pair of columns from the right.
 template <class Real> struct Rotation {
     Complex<Real> cosine;
     Real sine;
@@ -27,7 +27,8 @@ template <class Real> struct Rotation {
         x = old * cosine + y * sine;
         y = y * cosine.conjugate() - old * sine;
     }
-    Rotation inverse() const { return {cosine.conjugate(), sine}; }
+    // What the inverse matrix does to a pair of rows, from the left.
+    Rotation inverseForRows() const { return {cosine.conjugate(), sine}; }
 };
 
 }  // namespace vmkm::general

@@ -25,6 +25,7 @@ template <class Real, class Sources> void read(const Memory<Real>& memory, const
 }
 
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
+// The left ones belong to the conjugate values, as vmkm.h promises.
 template <class Real, class Vectors> void writeVectors(GeneralSolver<Real>& solver, Side side, const Vectors& vectors) {
     if (side == Side::left) solver.transpose();
     for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
@@ -58,7 +59,7 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
     return solver.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
-// The caller's memory may begin anywhere, and has room for one element more.
+// The caller's memory may begin anywhere: elementsFor(n) leaves room for this.
 template <class T> T* aligned(void* memory) {
     std::size_t space = 2 * sizeof(T);
     return static_cast<T*>(std::align(alignof(T), sizeof(T), memory, space));
@@ -86,7 +87,7 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, void* scratch, cons
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {
     using enum Check;
     if (const auto failure = Checks<nulls, sizes>::failure({shape, Once{}}, size)) return failure;
-    constexpr int32_t tooLarge = 1 << 16;  // larger ones cannot be multiplied out
+    constexpr int32_t tooLarge = 1 << 16;  // refused below, where the size of a larger one might overflow
     const int64_t bytes = elementsFor(std::min(shape.order, tooLarge), vectors) * int64_t{sizeof(T)};
     if (bytes > INT32_MAX) return vmkmErrSizeNotPositive;
     store(size.base, static_cast<int32_t>(bytes));

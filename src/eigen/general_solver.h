@@ -9,7 +9,8 @@
 // triangular_form.h, eigenvectors.h.
 namespace vmkm::general {
 
-// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and columns.
+// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. The last two are room for the coordinates
+// of a vector, which leave two elements free: so the caller's memory may begin anywhere.
 constexpr int64_t elementsFor(int64_t n, bool withVectors) { return n * ((withVectors ? 3 : 1) * n + 5); }
 
 // Memory for matrices, which become T, and for what they need.
@@ -57,7 +58,7 @@ public:
     // Above zero for the first value of a pair, below for the second.
     Real sign(std::ptrdiff_t i) const { return isTransposed ? -form.imaginary[place(i)] : form.imaginary[i]; }
 
-    // The vector of value i, until the next one is found.
+    // The vector of value i, or for the transposes that of its conjugate, until the next one is found.
     [[gnu::noinline]] const Eigenvector<Real>& vector(std::ptrdiff_t i) const {
         findVector(form, place(i), found);
         units.restore(found.re, found.im, found.room);

@@ -6,8 +6,8 @@
 // The second step of the general eigenproblem: sweeps of the double-shift QR iteration split H into blocks of one and two rows, with zeros
 // below. The largest elements are near 1.
 //
-// All matrices of a group take every sweep together: one that has nothing to do, or no more, is reflected by I - 0, which changes no bit
-// of it.
+// All matrices of a group take every sweep together: one that has nothing to do, or no more, is reflected by I - 0, which changes no number
+// but -0 to 0.
 namespace vmkm::general {
 
 // Two shifts, as the eigenvalues of (a, b; c, d): their sum is a + d, their product a d - bc.

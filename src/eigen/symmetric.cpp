@@ -27,6 +27,7 @@ template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigne
     return first & failures ? vmkmErrNoConvergence : vmkmErrSingularMatrix;
 }
 
+// Never fails: 0 and NaN are errors from order 2 on, as promised.
 template <class T, class Source, class... Vectors>
 vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, StandardView<T> values, Vectors... vectors) {
     for (std::ptrdiff_t k = 0; k < count; ++k) {
@@ -38,7 +39,7 @@ vmkmStatusCode solveOrderOne(std::ptrdiff_t count, Source src, StandardView<T> v
 
 template <class Real, class Source, class Values, class... Vectors>
 vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vectors&... vectors) {
-    Real rows[2][2], values[2], columns[2][2];
+    Real rows[2][2], values[2], vectorRows[2][2];
     Range<Real> range;
     for (int i : {0, 1}) {
         loadRow<2, Real>(rows[i], src, i);
@@ -46,10 +47,10 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
-    closedForm(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? columns : nullptr);
+    closedForm(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? vectorRows : nullptr);
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);
-    ((storeRow<2, Real>(columns[0], vectors, 0), storeRow<2, Real>(columns[1], vectors, 1)), ...);
+    ((storeRow<2, Real>(vectorRows[0], vectors, 0), storeRow<2, Real>(vectorRows[1], vectors, 1)), ...);
     return statusOf(2, values, membersIn(!range.finite));
 }
 

@@ -8,7 +8,7 @@
 // element is from 1 to 2, so that nothing overflows, and what is far below epsilon is nothing.
 namespace vmkm::symmetric {
 
-// One matrix may lie anywhere, several are in aligned memory; as `load` takes them, GCC copies them through the stack.
+// One matrix may lie anywhere. Several are in aligned memory: GCC would copy them through the stack if they went through `load`, too.
 template <class Real> Real get(const Real* from) {
     if constexpr (lanesOf<Real> == 1) return load(from);
     else return *from;

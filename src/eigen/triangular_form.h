@@ -25,7 +25,7 @@ template <class Real> struct TriangularForm {
 // Rotates rows and columns k - 1 and k, outside of the block that these have in common.
 template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff_t k, const Rotation<Real>& rotation) {
     const std::ptrdiff_t n = form.t.n;
-    const Rotation<Real> inverse = rotation.inverse();
+    const Rotation<Real> inverse = rotation.inverseForRows();
     for (std::ptrdiff_t i = 0; i < k - 1; ++i) {
         Complex<Real> x = form.at(i, k - 1), y = form.at(i, k);
         rotation(x, y);

@@ -29,14 +29,20 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
     return failed;
 }
 
-// Positive definite matrices have their largest element on the diagonal. The unit of the factors is the root of that of the matrix.
+// Positive definite matrices have their largest element on the diagonal. It becomes large enough for products to count beside small
+// elements, but not so large that numbers overflow, and that a matrix is not definite hides in NaNs. The unit of the factors is the root of
+// that of the matrix.
 template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
+    constexpr T root = sizeof(T) == 4 ? T(0x1p30) : T(0x1p254);  // of the largest element
     const int n = shape.height;
-    T largest = 0;
+    T largest = std::numeric_limits<T>::min();
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
-    const T unit = largest < 1 ? powerOfTwo(squareRoot(largest)) : 1;
+    const T unit = std::min(powerOfTwo(squareRoot(largest)) / root, T{1});
     for (int i = 0; i < n; ++i)
-        for (int j = 0; j <= i; ++j) a[i][j] = a[i][j] / unit / unit;  // the square may be out of range
+        for (int j = 0; j <= i; ++j) {
+            if (magnitude(T(a[i][j])) > 2 * largest) return true;
+            a[i][j] = a[i][j] / unit / unit;  // the square may be out of range
+        }
     const bool failed = decompose<by, T>(a, shape, 0);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j <= i; ++j) a[i][j] = i == j ? a[i][j] / unit : a[i][j] * unit;
@@ -44,13 +50,11 @@ template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
-    static constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();  // below it, products may vanish
-
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         Buffer<Real, Size> a(size);
         forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
-        if (any(decompose<by, Real>(a, size, leastUsual))) return true;
+        if (any(decompose<by, Real>(a, size, leastUsual<T>))) return true;
         forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
         return false;
     }

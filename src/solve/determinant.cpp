@@ -22,8 +22,8 @@ template <class Compute> bool staysInRange(const Compute& compute) {
 }
 
 // Long and rare: one function for all ways in which elements may lie.
-template <bool strided, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
-    return determinantOf<Unbounded<T>, strided>(a);
+template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
+    return determinantOf<Unbounded<T>, ownAdditions>(a);
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
@@ -31,9 +31,10 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     explicit Determinants(void* memory) : memory(memory) {}
 
-    // One member finds out itself whether it stays in range; for groups, computeInRange does.
+    // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
+    // no source is overwritten.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] { storeResults(plainly(size, source), dst); };
+        const auto compute = [&] { storeWhole(dst[0].at(0, 0), plainly(size, source)); };
         if constexpr (Source::lanes == 1) return !staysInRange(compute);
         compute();
         return false;
@@ -43,8 +44,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         const auto byMinors = [&]<int n>(Order<n>) {
             SquareOf<T, n> a;
             loadSquares(a, source);
-            constexpr bool hasOwnAdditions = n == 4 && Source::elements == Elements::strided;
-            determinant = unboundedDeterminantOf<hasOwnAdditions>(a);
+            determinant = unboundedDeterminantOf<haveOwnAdditions(n, Source::elements)>(a);
         };
         if (!withKnownOrder(shape, byMinors)) {
             const Workspace<T> a(shape.width, memory);
@@ -56,22 +56,14 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     }
 
 private:
-    // They follow each other, so that whole groups are stored at once: those of order 3 take 1.3 times as long one by one. In the last
-    // group, lanes too many repeat its last member.
-    template <class Real, class Destination> static void storeResults(const Real& determinants, const Destination& dst) {
-        T* const first = dst[0].at(0, 0);
-        const std::ptrdiff_t count = dst[Destination::lanes - 1].at(0, 0) - first + 1;
-        if (count == Destination::lanes) return storeWhole(first, determinants);
-        for (int l = 0; l < count; ++l) store(first + l, T{numberOf(l, determinants)});
-    }
     template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
-        return determinantOf<Real, Source::elements == Elements::strided>(a);
+        return determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a);
     }
-    template <class Source> auto plainly(Shape shape, const Source& source) const {
-        const Workspace<RealOf<T, Source::lanes>> a(shape.width, memory);
+    template <class Source> static auto plainly(Shape shape, const Source& source) {
+        const Workspace<RealOf<T, Source::lanes>> a(shape.width);
         loadRows(a, source, shape);
         return determinantOf(a, shape.width);
     }
@@ -79,16 +71,21 @@ private:
 
 // Computes members in groups, and those that may have left the range alone. The processor is asked about many at once, for that takes
 // longer than a small determinant.
-template <Elements how, class T, class Count, class Source, class Results>
-void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const Results& results) {
-    const auto compute = [&](std::ptrdiff_t first, auto count) {
-        computeMembers<how>(determinants, shape, count, source.from(first), results.from(first));
-    };
-    constexpr int32_t atOnce = 256;
-    for (int32_t first = 0; first < members; first += atOnce) {
-        const int32_t count = std::min<int32_t>(atOnce, members - first);
-        if (count > 1 && staysInRange([&] { compute(first, count); })) continue;
-        for (int32_t k = first; k < first + count; ++k) compute(k, Constant<1>{});
+template <Elements how, class T, class Count, class Source>
+void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const StandardView<T>& results) {
+    constexpr std::ptrdiff_t atOnce = 256, mostLanes = 2 * fullLanes<T>;
+    T room[atOnce];
+    for (std::ptrdiff_t first = 0; first < members; first += atOnce) {
+        const std::ptrdiff_t count = std::min(atOnce, members - first);
+        T* const to = results.member(first).base;
+        T* const found = count % mostLanes == 0 ? to : room;  // the last group stores a whole register, too
+        const auto compute = [&] { computeMembers<how>(determinants, shape, count, source.from(first), Dense<T>{found}.view(Length{1})); };
+        if (count > 1 && staysInRange(compute)) {
+            if (found == room) std::memcpy(to, room, count * sizeof(T));
+            continue;
+        }
+        for (std::ptrdiff_t k = first; k < first + count; ++k)
+            computeMembers<how>(determinants, shape, Constant<1>{}, source.from(k), results.from(k));
     }
 }
 

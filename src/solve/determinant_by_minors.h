@@ -4,15 +4,19 @@
 // Determinants of orders 1 to 6, as sums of products.
 namespace vmkm {
 
+// Of order 4, elements that are a stride apart have additions of their own.
+constexpr bool haveOwnAdditions(int order, Elements elements) { return order == 4 && elements == Elements::strided; }
+
 // Of orders 3 to 6, by minors on the first two columns, then on the first three, and so on. `a` is the transpose: its columns are the rows
 // of the matrix. The texts say in which order terms are added.
-template <bool strided, class Real, int n> Real determinantOfColumns(const SquareOf<Real, n>& a) {
+template <bool ownAdditions, class Real, int n> Real determinantOfColumns(const SquareOf<Real, n>& a) {
+    static_assert(!ownAdditions || n == 4);
     constexpr unsigned allRows = only(n) - 1;
     const auto on01 = minorsOnColumns<0, 1>(a);
     if constexpr (n == 3) {
         return expanded<2, Expansion("2-1+0")>(a, on01).on[allRows];
     } else if constexpr (n == 4) {
-        constexpr auto additions = strided ? Expansion("2-1+0", "2-1+0", "0-1+2") : Expansion("0-1+2", "0-1+2");
+        constexpr auto additions = ownAdditions ? Expansion("2-1+0", "2-1+0", "0-1+2") : Expansion("0-1+2", "0-1+2");
         const auto on012 = expanded<2, additions>(a, on01);
         return expanded<3, Expansion("1-0-2+3")>(a, on012).on[allRows];
     } else {
@@ -23,9 +27,9 @@ template <bool strided, class Real, int n> Real determinantOfColumns(const Squar
         else return expanded<5, Expansion("-0-4+1-2+3+5")>(a, expanded<4, Expansion("0-1+2-3+4", "4+0-1+2-3")>(a, on0123)).on[allRows];
     }
 }
-template <bool strided, class Real> Real determinantOfColumns(const SquareOf<Real, 1>& a) { return a[0][0]; }
+template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 1>& a) { return a[0][0]; }
 // With a pivot: so the determinant is not 0 unless the matrix is singular.
-template <bool strided, class Real> Real determinantOfColumns(const SquareOf<Real, 2>& columns) {
+template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 2>& columns) {
     const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
     const auto row = [&](int i, int j) { return choose(exchanged, columns[j][1 - i], columns[j][i]); };
     const Real pivot = row(0, 0);
@@ -34,12 +38,12 @@ template <bool strided, class Real> Real determinantOfColumns(const SquareOf<Rea
     return choose(exchanged, -last, last) * pivot;
 }
 
-// Computed in numbers of the type Real. Elements that are a stride apart have additions of their own.
-template <class Real, bool strided, class Element, int n> Real determinantOf(const SquareOf<Element, n>& a) {
+// Computed in numbers of the type Real.
+template <class Real, bool ownAdditions, class Element, int n> Real determinantOf(const SquareOf<Element, n>& a) {
     SquareOf<Real, n> columns;
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-    return determinantOfColumns<strided>(columns);
+    return determinantOfColumns<ownAdditions>(columns);
 }
 
 }  // namespace vmkm

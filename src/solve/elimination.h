@@ -6,15 +6,15 @@
 // Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side.
 namespace vmkm {
 
-// Where it happens: in a buffer, or for large orders in the caller's memory. That may lie anywhere, and has room for more than the
-// elements.
+// Where it happens: in a buffer, or for orders above largestInBuffer in the caller's memory. That may lie anywhere, and has room for more
+// than the elements.
 template <class Real> class Workspace {
     Buffer<Real, Shape> own;
     Real* first;
     std::ptrdiff_t stride;
 
 public:
-    Workspace(int order, void* scratch) : own({order, order}), first(own[0]), stride(own[1] - own[0]) {
+    explicit Workspace(int order, void* scratch = nullptr) : own({order, order}), first(own[0]), stride(own[1] - own[0]) {
         constexpr uintptr_t size = sizeof(NumberOf<Real>);
         if (order <= largestInBuffer) return;
         first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch) + size - 1) & -size);
@@ -101,7 +101,7 @@ template <bool inverse, class Real, class Reciprocal> void eliminate(const Works
         reduceRow<inverse, 1>(a, k + 1, k, n);
         divideByPivot(k + 1);
         reduceOthers<inverse, 2>(a, k, n);
-        if (inverse) reduceRow<inverse, 1>(a, k, k + 1, n);
+        if (inverse) reduceRow<inverse, 1>(a, k, k + 1, n);  // last: the others needed it as it was
     }
     if (k == n) return;
     divideByPivot(k);

@@ -8,7 +8,7 @@ namespace {
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     void* memory;   // the caller's, for orders that are too large for a buffer
     bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;  // matrices of order 4 are inverted in double precision, if alone: so those that are nearly singular keep their digits
+    bool inDouble;  // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
 
     Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
 
@@ -40,7 +40,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Source, class Destination> bool operator()(Shape shape, const Source& source, const Destination& destination) const {
         using Real = RealOf<T, Source::lanes>;
         const int n = shape.width;
-        const Workspace<Real> a(n, memory);
+        const Workspace<Real> a(n);
         IndexOfEach<Real> columns[largestInBuffer];
         loadRows(a, source, shape);
         const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
@@ -63,12 +63,18 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         if (n == 4 && inDouble && invertInDouble(source, destination)) return false;  // elimination has only told that there is an inverse
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
-            for (int j = 0; j < n; ++j) store(destination[0].at(column, j), a[i][j] * ofRows[j] * ofColumns[column]);
+            for (int j = 0; j < n; ++j) store(destination[0].at(column, j), timesUnits(a[i][j], ofRows[j], ofColumns[column]));
         }
         return false;
     }
 
 private:
+    // x * unit * other, which are powers of two. A large and a small one are multiplied first: x times one of them might leave the range of
+    // the numbers, and the other would not bring it back.
+    static T timesUnits(T x, T unit, T other) {
+        const bool areOpposed = (unit < 1) != (other < 1);
+        return areOpposed ? x * (unit * other) : x * unit * other;
+    }
     // One matrix of floats of order 4. Returns whether its determinant is not 0; then it is done.
     template <class Source, class Destination> static bool invertInDouble(const Source& source, const Destination& destination) {
         if constexpr (std::is_same_v<T, float>) {

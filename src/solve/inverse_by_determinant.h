@@ -6,21 +6,20 @@
 // Inverses of orders up to 4: minors divided by the determinant, which has to be trusted.
 namespace vmkm {
 
-// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
-// some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
-template <class T> constexpr T least = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
-
 template <int n, class Real> Real power(const Real& x) {
     if constexpr (n == 0) return forAll<Real>(1);
     else if constexpr (n == 1) return x;
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
 
+// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
+// some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
+//
 // Most are trusted because they are large beside what the largest element allows.
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 1 << 13;
-    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(least<T> * scale));
+    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
 }
 // Whether one of the others is not trusted either. They are rare, and stay out of the way.
 template <int n, class Real, class Members>
@@ -28,7 +27,8 @@ template <int n, class Real, class Members>
     using T = NumberOf<Real>;
     SquareOf<Real, n> a;
     loadSquares(a, members);
-    std::array<Real, only(n)> sums{forAll<Real>(1)};  // over the ways to take an element of each of the first rows, from these columns
+    // sums[columns] adds up the magnitudes of the terms of a determinant: that of the first rows and these columns.
+    std::array<Real, only(n)> sums{forAll<Real>(1)};
     for (unsigned columns = 0; columns < only(n) - 1; ++columns)
         for (int j = 0; j < n; ++j) {
             if (columns & only(j)) continue;
@@ -36,7 +36,7 @@ template <int n, class Real, class Members>
             sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
         }
     const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
-    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * least<T>), forAll<Real>(least<T>));
+    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
     const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
     return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
@@ -60,14 +60,14 @@ template <class Real> Real invert2(const SquareOf<Real, 2>& a, SquareOf<Real, 2>
     return choose(magnitude(row(0, 0)) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::min()), Real{}, determinant);
 }
 
-// The order is that in which the terms of the determinant are added.
-template <Additions order, class Real> Real invert3(const SquareOf<Real, 3>& a, SquareOf<Real, 3>& inverse) {
+// The additions are those of the determinant's terms.
+template <Additions additions, class Real> Real invert3(const SquareOf<Real, 3>& a, SquareOf<Real, 3>& inverse) {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j) {
             const int r = (j + 1) % 3, s = (j + 2) % 3, c = (i + 1) % 3, d = (i + 2) % 3;
             inverse[i][j] = a[r][c] * a[s][d] - a[r][d] * a[s][c];
         }
-    const Real det = sum<order>(std::array{a[0][0] * inverse[0][0], a[1][0] * inverse[0][1], a[2][0] * inverse[0][2]});
+    const Real det = sum<additions>(std::array{a[0][0] * inverse[0][0], a[1][0] * inverse[0][1], a[2][0] * inverse[0][2]});
     const Real reciprocal = 1 / det;
     for (Real& element : inverse.all) element = element * reciprocal;
     return det;

@@ -18,8 +18,8 @@ template <class T> constexpr T leastPivot(int order) {
 // Whether a pivot of this magnitude may be too small, or something may have left the range of the numbers.
 template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
     using T = NumberOf<Real>;
-    constexpr T most = std::numeric_limits<T>::max() / 64, least = 1 / most;
-    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), least))) & (pivot <= forAll<Real>(most)));
+    constexpr T most = std::numeric_limits<T>::max() / 64;
+    return !((pivot >= forAll<Real>(std::max(leastPivot<T>(order), leastUsual<T>))) & (pivot <= forAll<Real>(most)));
 }
 
 // Copies of matrices of known order, the rows of each in the order of its pivots.
@@ -103,9 +103,9 @@ template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Re
     return any(inDoubt);
 }
 
-// One matrix, each column of which is in its own unit. A pivot that would do in the unit of the largest column does in any. Others have to
-// exceed what up to n roundings leave of equal columns (but of orders 3 to 6, where leastPivot is next to 0), and must not vanish in the
-// caller's unit.
+// One matrix, each column of which is in its own unit. There a pivot needs n * leastPivot, more than roundings leave of equal columns (but
+// of orders 3 to 6, where leastPivot is next to 0); or less, if it reaches leastPivot in the unit of the largest column. In the caller's
+// unit it must not vanish.
 template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
     PivotedInPlace a(rows, pivotOrder, n);
@@ -141,7 +141,7 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     bool operator()(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;
         const int n = shape.height;
-        const Workspace<Real> a(n, nullptr);
+        const Workspace<Real> a(n);
         a[0][0] = Real{};  // GCC does not know that there is a row
         for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
         IndexOfEach<Real> places[largestInBuffer];

@@ -61,20 +61,20 @@ template <class Real, class Rows> Real unitOfColumn(Rows& a, int k, int height) 
 }
 
 // By one reflection after the other. Returns which of the matrices have a column that is as good as dependent on those before it, or where
-// something may have left the range of the numbers. That cannot happen `inUnits`, where each column has its own.
-template <Stepping by, bool inUnits, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
+// something may have left the range of the numbers. That cannot happen if `careful`: then each column gets a unit of its own at each step.
+template <Stepping by, bool careful, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     using T = NumberOf<Real>;
     const int height = size.height, width = size.width, last = reflections({width, height});
     const Real one = forAll<Real>(1), most = forAll<Real>(std::numeric_limits<T>::max() / 64);
-    const Real least = inUnits ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares<Real>(a, height, width);
+    const Real least = careful ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares<Real>(a, height, width);
     Mask<Real> failed{};
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < last; ++k) {
         const auto element = [&](std::ptrdiff_t i) { return Real(a[k + i][k]); };  // of the column that becomes 0 below the diagonal
-        const Real unit = inUnits ? unitOfColumn<Real>(a, k, height) : one, reciprocal = one / unit;
+        const Real unit = careful ? unitOfColumn<Real>(a, k, height) : one, reciprocal = one / unit;
         const Real squares = sumOfSquares<by, Real>(height - k, [&](std::ptrdiff_t i) { return element(i) * reciprocal; });
         failed = failed | (squares < least * reciprocal * reciprocal);
-        if (!inUnits) failed = failed | !(squares <= most);
+        if (!careful) failed = failed | !(squares <= most);
 
         // Of two choices the one without cancellation.
         const Real first = element(0), norm = squareRoot(squares) * unit;

@@ -21,10 +21,10 @@ constexpr DotAdditions lastRowFirstStrided{{"102", "3012", "40123", "534012"}, {
 constexpr DotAdditions nextRowFirst{{"102", "1023", "10234", "102345"}, {"10", "102", "1023", "10234"}};
 constexpr DotAdditions nextRowFirstStrided{{"102", "1230", "34012", "354012"}, {"10", "102", "1023", "10234"}};
 
-template <const DotAdditions& orders, int n, int reflection, class Term> auto added(const Term& term) {
-    constexpr std::string_view order = orders.of(n, reflection);
-    auto sum = term(reflection + order[0] - '0');
-    forEachConstant<n - reflection - 1>([&]<int t>(Constant<t>) { sum = sum + term(reflection + order[t + 1] - '0'); });
+template <const DotAdditions& additions, int n, int reflection, class Term> auto added(const Term& term) {
+    constexpr std::string_view rows = additions.of(n, reflection);
+    auto sum = term(reflection + rows[0] - '0');
+    forEachConstant<n - reflection - 1>([&]<int t>(Constant<t>) { sum = sum + term(reflection + rows[t + 1] - '0'); });
     return sum;
 }
 
@@ -53,7 +53,7 @@ template <class Real, class Element, class X, class Rows> [[gnu::noinline]] void
 }
 
 template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder {
-    static constexpr const DotAdditions& orders = additionsOf(elements == Elements::strided, shared);
+    static constexpr const DotAdditions& additions = additionsOf(elements == Elements::strided, shared);
 
     template <class Real> struct Factors : LargestSquare<Real> {
         Real coefficients[largestKnownOrder - 1];  // -2 / (v^T v) of each reflection
@@ -77,7 +77,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         } else {
             Real scales[n - 1];
             forEachConstant<n - 1>([&]<int k>(Constant<k>) {
-                scales[k] = added<orders, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
+                scales[k] = added<additions, n, k>([&](int i) { return i == k ? x[k] : rows[i][k] * x[i]; }) * coefficients[k];
                 for (int i = k + 1; i < n; ++i) x[i] = x[i] + rows[i][k] * scales[k];  // x[k] gets its part below
             });
             x[n - 1] = x[n - 1] / rows[n - 1][n - 1];

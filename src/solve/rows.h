@@ -88,6 +88,9 @@ template <class M, class Real> void exchange(const M& where, Real& x, Real& y) {
     y = choose(where, old, y);
 }
 
+// Sums from here on are right even if some of their terms have vanished because they were too small.
+template <class T> constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
+
 template <class Real, int n> Real largestElement(const SquareOf<Real, n>& a) {
     Real largest[2] = {};  // one after the other would wait
     for (int i = 0; i < n; ++i)

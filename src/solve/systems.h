@@ -36,7 +36,8 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     explicit Systems(void* memory) : memory(memory) {}
 
     template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
-        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, Group<fullLanes<T>>{})...); });
+        constexpr Group<fullLanes<T>> same{};  // all zeros: each lane gets the one matrix
+        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, same)...); });
     }
 
     // A shared matrix needs no room.
