@@ -53,6 +53,11 @@ inline Lanes<float, 4> sumsOfLanes(const Lanes<float, 4>* rows) {
     return __builtin_shufflevector(first, second, 0, 2, 4, 6) + __builtin_shufflevector(first, second, 1, 3, 5, 7);
 }
 
+// Whether four products of a row are added up like the lanes of a register.
+template <class T> constexpr bool areOfLanes(const RowAdditions& additions) {
+    return sizeof(T) == 4 && std::string_view(additions.usual) == "(0+2)+(1+3)";
+}
+
 // Squares of order 3 to 6. The last row alone may have its own.
 using Squares = std::array<RowAdditions, 4>;
 inline constexpr Squares ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
@@ -67,9 +72,6 @@ inline constexpr Squares addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+
 // Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
 // depends on the member's place in the array: in a pair, or the last of an odd number.
 enum class StepRule { inTurn, byEight, alongRows, downColumns };
-struct Members {
-    int first, end;  // one behind the last
-};
 enum class Place { first, second, last };
 constexpr Place placeOf(int k, int count) {
     if (k % 2 == 1) return Place::second;

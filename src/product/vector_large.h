@@ -50,13 +50,13 @@ void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to
 // As many results at a time as a register has lanes. The last ones, where they have their own additions, follow
 // one by one.
 template <StepRule additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
-[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, Members members, int terms,
+[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                      int results) {
     static_assert(!hasAdded || additions == StepRule::inTurn);  // the last ones add no b
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
-    for (int k = members.first; k < members.end; ++k) {
-        const Place place = placeOf(k, members.end);
+    for (int k = 0; k < count; ++k) {
+        const Place place = placeOf(k, count);
         const int usual = usualRows(additions, results, place);
         const auto matrix = a.member(k);
         const auto vector = x.member(k), added = b.member(k);
