@@ -33,15 +33,16 @@ struct SmallShape {
 };
 
 // A register with the elements at these ascending places, of n that begin at p: two reads hold them.
-template <auto places, int n, class T> auto elementsAt(const T* p) {
+template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T* p) {
     constexpr int lanes = fullLanes<T>;
-    constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
-    static_assert(from.hold(places));
-    const auto low = loadWhole<Lanes<T, lanes>>(p + from.low), high = loadWhole<Lanes<T, lanes>>(p + from.high);
-    const auto pick = [&]<int... l>(std::integer_sequence<int, l...>) {
-        return __builtin_shufflevector(low, high, from.lane(places[l])...);
-    };
-    return pick(std::make_integer_sequence<int, lanes>{});
+    if constexpr (lanes == 2) {
+        return Lanes<T, lanes>{load(p + places[0]), load(p + places[1])};
+    } else {
+        constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
+        static_assert(from.hold(places));
+        return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high),
+                                       from.lane(places[0]), from.lane(places[1]), from.lane(places[2]), from.lane(places[3]));
+    }
 }
 
 // Few terms, however A is stored.
