@@ -21,7 +21,7 @@ struct RowAdditions {
         std::ranges::copy(first, usual);
         std::ranges::copy(own, last);
     }
-    constexpr RowAdditions(int products, bool hasOthers) : step(products), differ(hasOthers && products > 1) {}
+    constexpr RowAdditions(int products, bool hasLast) : step(products), differ(hasLast && products > 1) {}
 };
 
 // The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
@@ -53,6 +53,11 @@ inline Lanes<float, 4> sumsOfLanes(const Lanes<float, 4>* rows) {
     return __builtin_shufflevector(first, second, 0, 2, 4, 6) + __builtin_shufflevector(first, second, 1, 3, 5, 7);
 }
 
+// Whether the products of usual rows fill a register, and are added up as its lanes are.
+template <class T> constexpr bool areOfLanes(const RowAdditions& additions) {
+    return sizeof(T) == 4 && std::string_view(additions.usual) == "(0+2)+(1+3)";
+}
+
 // Squares of order 3 to 6. The last row alone may have its own.
 using Squares = std::array<RowAdditions, 4>;
 inline constexpr Squares ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
@@ -67,33 +72,30 @@ inline constexpr Squares addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+
 // Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
 // depends on the member's place in the array: in a pair, or the last of an odd number.
 enum class StepRule { inTurn, byEight, alongRows, downColumns };
-struct Members {
-    int first, end;  // one behind the last
-};
 enum class Place { first, second, last };
 constexpr Place placeOf(int k, int count) {
     if (k % 2 == 1) return Place::second;
     return k == count - 1 ? Place::last : Place::first;
 }
 
-template <class T> constexpr Stepping usualStepping(StepRule additions) {
+template <class T> constexpr Stepping usualStepping(StepRule rule) {
     constexpr int lanes = fullLanes<T>;
-    if (additions == StepRule::inTurn) return inTurn;
-    if (additions == StepRule::byEight) return {8, 8};
+    if (rule == StepRule::inTurn) return inTurn;
+    if (rule == StepRule::byEight) return {8, 8};
     return {lanes, lanes};
 }
-constexpr int usualRows(StepRule additions, int rows, Place place) {
+constexpr int usualRows(StepRule rule, int rows, Place place) {
     const bool isLast = place == Place::last;
-    int mostOthers = 0;
-    if (additions == StepRule::alongRows) mostOthers = isLast ? 3 : 1;
-    if (additions == StepRule::downColumns) mostOthers = isLast ? 1 : 0;
-    const int others = rows % (isLast ? 8 : 4);
-    return others <= mostOthers ? rows - others : rows;
+    int mostLast = 0;
+    if (rule == StepRule::alongRows) mostLast = isLast ? 3 : 1;
+    if (rule == StepRule::downColumns) mostLast = isLast ? 1 : 0;
+    const int last = rows % (isLast ? 8 : 4);
+    return last <= mostLast ? rows - last : rows;
 }
-// Of row i of the `count` others.
-template <class T> constexpr Stepping otherStepping(StepRule additions, int i, int count, Place place) {
+// Of row i of the `count` last ones.
+template <class T> constexpr Stepping lastStepping(StepRule rule, int i, int count, Place place) {
     constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
-    if (additions == StepRule::downColumns) return {8, 8};
+    if (rule == StepRule::downColumns) return {8, 8};
     if (place == Place::first) return {8, two};
     if (place == Place::second || count == 3) return {8, oneRegister};
     if (count == 1) return {8, 8};
@@ -105,16 +107,17 @@ struct CallAdditions {
     const Squares* squares;  // null: as other shapes
     StepRule others;
 
-    constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 2 && terms <= 6; }
+    // Whether matrices have the additions of squares.
+    constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 3 && terms <= 6; }
     // How many rows, from the first on, have the usual additions.
     constexpr int usual(int terms, int rows, Place place) const {
-        if (areSquares(terms, rows)) return terms > 2 && (*squares)[terms - 3].differ ? rows - 1 : rows;
+        if (areSquares(terms, rows)) return (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
     // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight, and so in turn up to seven terms:
     // with more, vector_choice.h leaves matrices that have such rows to vector_large.h.
     template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
-        if (areSquares(terms, rows) && terms > 2) return (*squares)[terms - 3];
+        if (areSquares(terms, rows)) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;
         return {terms < 4 || terms < step ? 1 : step, !rows || usual(terms, rows, Place::first) < rows};
     }

@@ -7,12 +7,25 @@
 // Which kernel makes the products d = A x + b of a call.
 namespace vmkm::product {
 
-// Matrices that many callers have, by width and height. A kernel that knows the number of results takes 0.75 to 1 of the time of one that
-// does not. Where elements lie apart, or members have pointers, there are kernels for the first `mostCommon` shapes, and others go one by
-// one, as do all arrays of matrices whose elements lie apart: all kernels would take 350 KB more.
+// Kernels are made for so many terms. Longer rows are for vector_large.h, and so are those of more than seven terms if some of them are
+// last rows with their own additions.
+inline constexpr int mostTerms = 12;
+
+// Matrices that many callers have, by width and height. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
+// does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more.
 inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                          {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 9;
+constexpr int placeOfShape(int width, int height) {
+    const auto isIt = [=](Shape s) { return s.width == width && s.height == height; };
+    return std::ranges::find_if(commonShapes, isIt) - commonShapes;
+}
+// Others would never reach their kernel.
+static_assert(std::ranges::all_of(commonShapes, [](Shape s) {
+    return s.width <= mostTerms && (s.width <= 7 || usualRows(StepRule::alongRows, s.height, Place::first) == s.height);
+}));
+// Squares with their own additions need their own kernels everywhere.
+static_assert(std::max({placeOfShape(3, 3), placeOfShape(4, 4), placeOfShape(5, 5), placeOfShape(6, 6)}) < mostCommon);
 
 // `x` stands for the b that is not there.
 template <CallAdditions additions, VectorCall call, class Source, class Result> struct VectorProducts {
@@ -21,69 +34,65 @@ template <CallAdditions additions, VectorCall call, class Source, class Result> 
     const int terms, results;
 
     void multiply(int count) const {
-        // The last member of an odd number may have more rows with their own additions.
+        // The last member of an odd number may have other rows with their own additions.
         const Rows rows = rowsAt(Place::first), ofLast = rowsAt(Place::last);
         const int alike = rows.usual == ofLast.usual ? count : count - count % 2;
-        int done = 0;
-        if constexpr (hasKernels)
-            if (alike >= fewestMembers) done = multiplyMany(alike, rows);
-        if (done < alike) multiplyFew({done, alike}, rows);
-        if (alike < count) multiplyFew({alike, count}, ofLast);
+        if (alike == 0) return oneByOne(count, ofLast);
+        const int done = multiplyAlike(alike, rows);
+        if (done < alike) multiplyFrom(done, alike - done, rows);
+        if (alike < count) multiplyFrom(alike, count - alike, ofLast);
     }
 
 private:
     using T = typename Result::Element;
     using Kernel = int(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows);
-    using OneByOne = void(const Source& a, const Source& x, const Source& b, const Result& d, Members, Rows rows);
     static constexpr int lanes = fullLanes<T>;
     static constexpr std::ptrdiff_t size = sizeof(T);
 
-    static constexpr bool hasKernels = call.matrices ? !call.apart : call.vectors;  // for many members
-    static constexpr int fewestMembers = call.matrices ? 3 : 8;  // for which it pays to choose, and to read first what they share
+    static constexpr bool hasKernels = call.matrices ? !call.apart : call.vectors;  // that fill registers
+    static constexpr int fewestMembers = call.matrices ? 1 : 8;                     // for which it pays to read first what they share
     static constexpr bool hasAllShapes = !call.apart && isStandard<Source>;
     static constexpr int common = hasAllShapes ? std::size(commonShapes) : mostCommon;
-    static constexpr int mostTerms = 12;
-    // With more than seven, last rows may go in steps of eight: see vector_large.h.
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : 7;
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : 7;  // terms
 
     Rows rowsAt(Place place) const { return {results, additions.usual(terms, results, place)}; }
 
-    // The first members. Returns how many it has done: none if there is no kernel, or if they are too few for it.
-    int multiplyMany(int count, Rows rows) const {
+    // Returns how many members it has done: all, but for a few that are left of groups.
+    int multiplyAlike(int count, Rows rows) const {
+        if constexpr (hasKernels)
+            if (count >= fewestMembers)
+                if (const int done = fillRegisters(count, rows)) return done;
+        oneByOne(count, rows);
+        return count;
+    }
+    // So many members behind the first ones: those are an even number, so that each stays in its place of a pair.
+    void multiplyFrom(int first, int count, Rows rows) const {
+        const Source nextA = a.from(first), nextX = x.from(first), nextB = b.from(first);
+        const Result nextD = d.from(first);
+        VectorProducts{nextA, nextX, nextB, nextD, terms, results}.oneByOne(count, rows);
+    }
+
+    // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
+    int fillRegisters(int count, Rows rows) const {
         if (terms > mostTerms || (terms > mostOneByOne && rows.usual < results)) return 0;
         if constexpr (hasAllShapes)
-            if (areGapless())
-                if (const int done = multiplyTogether(count, rows)) return done;
+            if (Kernel* const kernel = gaplessKernel(); kernel && areGapless())
+                if (const int done = kernel(a, x, b, d, count, rows)) return done;
+        // Kernels may read short rows together with the next one, so there must be no gap.
         if constexpr (call.matrices)
             if ((call.transposed ? results : terms) < 4 && !haveGaplessRows()) return 0;
-        Kernel* kernel = ofCommonShape();
+        Kernel* kernel = commonKernel();
         if constexpr (hasAllShapes) {
-            if (!kernel && results < lanes) kernel = ofFewResults();
-            if (!kernel && results <= mostResults) kernel = ofAnyShape();
+            if (!kernel && results < lanes) kernel = kernelOfFewResults();
+            if (!kernel && results <= mostResults) kernel = kernelOfAnyShape();
         }
         return kernel ? kernel(a, x, b, d, count, rows) : 0;
     }
-    // Members without gaps, where each alone would leave lanes empty.
-    int multiplyTogether(int count, Rows rows) const {
-        if (std::min(terms, results) >= 2 && std::max(terms, results) <= 3) return ofGapless()(a, x, b, d, count, rows);
-        if constexpr (call.matrices && !call.transposed && !call.vectors) {
-            // The rows of matrices that share a vector are those of one tall matrix. Of a multiple of eight, it has no last rows of its
-            // own.
-            const bool alike = rows.usual == results && !additions.areSquares(terms, results);
-            const int members = std::min(count, (1 << 30) / results) / 8 * 8, all = members * results;
-            if (!alike || results % lanes == 0 || members == 0) return 0;
-            ofAnyShape()(a, x, b, d, 1, {all, all});
-            return members;
-        }
-        return 0;
-    }
-    // One by one.
-    void multiplyFew(Members members, Rows rows) const {
+    void oneByOne(int count, Rows rows) const {
         constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
         if (terms > mostOneByOne)
-            multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, members, terms, results);
-        else if (additions.areSquares(terms, results)) squareOneByOne()(a, x, b, d, members, rows);
-        else oneByOne()(a, x, b, d, members, rows);
+            multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, results);
+        else kernelOfRows()(a, x, b, d, count, rows);
     }
 
     bool haveGaplessRows() const { return call.transposed ? a.elemStride == results * size : a.rowStride == terms * size; }
@@ -94,9 +103,10 @@ private:
                d.objStride == results * size;
     }
 
-    // ---- The kernels ----
+    // ---- The kernels that fill registers, or null ----
 
-    // What those in registers need to know of the call. Functions that differ in something else share them.
+    // What they need to know of the call. Functions that differ in something else share them: a single b is an array whose members are all
+    // the same.
     static constexpr VectorCall shared{.transposed = call.matrices && call.transposed,
                                        .matrices = call.matrices,
                                        .vectors = call.vectors,
@@ -104,31 +114,39 @@ private:
                                        .hasAdded = call.hasAdded,
                                        .apart = call.apart};
 
-    Kernel* ofGapless() const {
-        static constexpr auto kernels = tableOf<4>([](auto i) -> Kernel* {
-            constexpr SmallShape shape{i / 2 + 2, i % 2 + 2};
-            return multiplyGapless<additions.template ofRows<T>(shape.terms, shape.results), shape, call, T>;
-        });
-        return kernels[(terms - 2) * 2 + results - 2];
+    // The place in commonShapes, or behind them.
+    int shape() const {
+        static constexpr auto places =
+            tableOf<mostTerms * mostTerms>([](auto i) -> char { return placeOfShape(i / mostTerms + 1, i % mostTerms + 1); });
+        return results <= mostTerms ? places[(terms - 1) * mostTerms + results - 1] : std::size(commonShapes);
     }
-    // Null: there is none.
-    Kernel* ofCommonShape() const {
+    Kernel* commonKernel() const {
         static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
             constexpr int terms = commonShapes[i].width, results = commonShapes[i].height;
             return multiplyInRegisters<additions.template ofRows<T>(terms, results), terms, results, shared>;
         });
-        for (int i = 0; i < common; ++i)
-            if (commonShapes[i].width == terms && commonShapes[i].height == results) return kernels[i];
-        return nullptr;
+        return shape() < common ? kernels[shape()] : nullptr;
     }
-    Kernel* ofFewResults() const {
+    // Null, too, where members alone are as fast.
+    Kernel* gaplessKernel() const {
+        static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
+            constexpr SmallShape shape{commonShapes[i].width, commonShapes[i].height};
+            constexpr RowAdditions all = additions.template ofRows<T>(shape.terms, shape.results);
+            if constexpr (all.differ || shape.template membersTogether<T>() == 1) return nullptr;
+            else if constexpr (isAlongRows(call, shape.terms)) return multiplyGaplessRows<all, shape, call, T>;
+            else if constexpr (shape.terms < 4) return multiplyGapless<all, shape, call, T>;
+            else return nullptr;
+        });
+        return shape() < common ? kernels[shape()] : nullptr;
+    }
+    Kernel* kernelOfFewResults() const {
         static constexpr auto kernels = tableOf<mostTerms*(lanes - 1)>([](auto i) -> Kernel* {
             constexpr int terms = i / (lanes - 1) + 1, results = i % (lanes - 1) + 1;
             return multiplyInRegisters<additions.template ofRows<T>(terms, results), terms, results, shared>;
         });
         return kernels[(terms - 1) * (lanes - 1) + results - 1];
     }
-    Kernel* ofAnyShape() const {
+    Kernel* kernelOfAnyShape() const {
         static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
             constexpr int terms = i + 1;
             constexpr RowAdditions all = additions.template ofRows<T>(terms, 0);
@@ -137,18 +155,19 @@ private:
         });
         return kernels[terms - 1];
     }
-    OneByOne* oneByOne() const {
-        static constexpr auto kernels = tableOf<mostOneByOne>(
-            [](auto i) -> OneByOne* { return multiplyOneByOne<additions.template ofRows<T>(i + 1, 0), i + 1, 0, call.hasAdded>; });
-        return kernels[terms - 1];
-    }
-    OneByOne* squareOneByOne() const {
-        static constexpr auto kernels = tableOf<6>([](auto i) -> OneByOne* {
-            constexpr int order = i + 1;
-            if constexpr (!additions.areSquares(order, order)) return nullptr;
-            else return multiplyOneByOne<additions.template ofRows<T>(order, order), order, order, call.hasAdded>;
+
+    // ---- The others, for up to mostOneByOne terms ----
+
+    Kernel* kernelOfRows() const {
+        static constexpr auto ofCommonShapes = tableOf<mostCommon>([](auto i) -> Kernel* {
+            constexpr int terms = commonShapes[i].width, results = commonShapes[i].height;
+            constexpr int alike = additions.areSquares(terms, results) ? results : 0;
+            constexpr int known = terms == results || call.apart ? results : 0;  // in other arrays, few members come here
+            return multiplyOneByOne<additions.template ofRows<T>(terms, alike), terms, known, call.hasAdded>;
         });
-        return kernels[terms - 1];
+        static constexpr auto ofAnyShape = tableOf<mostOneByOne>(
+            [](auto i) -> Kernel* { return multiplyOneByOne<additions.template ofRows<T>(i + 1, 0), i + 1, 0, call.hasAdded>; });
+        return shape() < mostCommon ? ofCommonShapes[shape()] : ofAnyShape[terms - 1];
     }
 };
 

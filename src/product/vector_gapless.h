@@ -1,14 +1,23 @@
 #pragma once
+#include <numeric>
+
 #include "arithmetic/constants.h"
 #include "arithmetic/in_registers.h"
 #include "product/vector_registers.h"
 
-// Products d = A x + b with two or three terms and results, of members that follow each other without gaps. Alone, most of them would leave
-// lanes empty; the results of a few, counted through, fill whole registers. That takes 0.5 to 0.9 of the time.
+// Products d = A x + b of members that follow each other without gaps. Alone, each would leave lanes empty; the results of a few, counted
+// through, fill whole registers. That takes 0.5 to 0.9 of the time.
+//
+// The kernels return how many members they have done: fewer than `membersTogether` are left.
 namespace vmkm::product {
 
 struct SmallShape {
     int terms, results;
+
+    // The fewest members whose results fill registers. Of 2x2 matrices four: two are done so soon that the loop shows.
+    template <class T> constexpr int membersTogether() const {
+        return terms * results == 4 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
+    }
 
     // Of results `first` to first + n - 1: where element j of their rows lies in matrices that are stored transposed, and of their vectors.
     template <int n> constexpr std::array<int, n> placesInTransposed(int first, int j) const {
@@ -24,22 +33,24 @@ struct SmallShape {
 };
 
 // A register with the elements at these ascending places, of n that begin at p: two reads hold them.
-template <auto places, int n, class T> auto elementsAt(const T* p) {
+template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T* p) {
     constexpr int lanes = fullLanes<T>;
-    constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
-    static_assert(from.hold(places));
-    const auto low = loadWhole<Lanes<T, lanes>>(p + from.low), high = loadWhole<Lanes<T, lanes>>(p + from.high);
-    return [&]<int... l>(std::integer_sequence<int, l...>) { return __builtin_shufflevector(low, high, from.lane(places[l])...); }
-    (std::make_integer_sequence<int, lanes>{});
+    if constexpr (lanes == 2) {
+        return Lanes<T, lanes>{load(p + places[0]), load(p + places[1])};
+    } else {
+        constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
+        static_assert(from.hold(places));
+        return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high),
+                                       from.lane(places[0]), from.lane(places[1]), from.lane(places[2]), from.lane(places[3]));
+    }
 }
 
-// Returns how many members it has done.
+// Few terms, however A is stored.
 template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>& bs,
                     const StandardView<T>& ds, int count, Rows) {
     constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
-    constexpr int members = terms * results == 4 ? 4 : lanes;  // of 2x2 matrices, two doubles are so few that the loop shows
-    constexpr int all = members * results;
+    constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Results = InRegisters<T, all>;
     using Value = typename Results::Register;
     const auto a = as, x = xs, b = bs;  // copies, which no result can overwrite
@@ -69,6 +80,32 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
             });
             const auto term = [&](int j) { return product[j]; };
             total.part[r] = sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added.part[r]);
+        });
+        total.store(d.member(k).base);
+    }
+    return k;
+}
+
+// Arrays of matrices whose rows are multiplied as they lie.
+template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
+int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>&,
+                        const StandardView<T>& ds, int count, Rows) {
+    constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
+    constexpr int members = shape.template membersTogether<T>(), all = members * results;
+    using Row = InRegisters<T, terms>;
+    const auto a = as, x = xs;
+    const auto d = ds;
+    Row vectors[members] = {Row::load(x.base)};  // the single one, or those of the members
+    int k = 0;
+    for (; k + members <= count; k += members) {
+        const T* const matrices = a.member(k).base;
+        if constexpr (call.vectors)
+            for (int m = 0; m < members; ++m) vectors[m] = Row::load(x.member(k).base + m * terms);
+        InRegisters<T, all> total;
+        forEachConstant<total.registers>([&](auto r) {
+            const auto vectorOf = [&](int l) -> const Row& { return vectors[call.vectors ? (r * lanes + l) / results : 0]; };
+            const auto rowAt = [&](int l) { return matrices + (r * lanes + l) * terms; };
+            total.part[r] = sumsOfRows<T, additions, /*isLast=*/false, terms>(vectorOf, rowAt);
         });
         total.store(d.member(k).base);
     }

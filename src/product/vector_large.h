@@ -29,11 +29,11 @@ Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const
 }
 
 // Results i to i + size - 1 of one member, which have the usual additions.
-template <StepRule additions, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
+template <StepRule rule, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
 void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, int i, int terms) {
     using T = std::remove_pointer_t<decltype(to.at(0, 0))>;
     using Results = InRegisters<T, size>;
-    constexpr Stepping usual = usualStepping<T>(additions);
+    constexpr Stepping usual = usualStepping<T>(rule);
     const auto term = [&](std::ptrdiff_t j) {
         if constexpr (adjacent == Adjacent::columns) return load(vector.at(0, j)) * Results::load(matrix.at(i, j)).part[0];
         else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); }).part[0];
@@ -49,24 +49,24 @@ void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to
 
 // As many results at a time as a register has lanes. The last ones, where they have their own additions, follow
 // one by one.
-template <StepRule additions, bool hasAdded, Adjacent adjacent, class Source, class Result>
-[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, Members members, int terms,
+template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class Result>
+[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                      int results) {
-    static_assert(!hasAdded || additions == StepRule::inTurn);  // the last ones add no b
+    static_assert(!hasAdded || rule == StepRule::inTurn);  // the last ones add no b
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
-    for (int k = members.first; k < members.end; ++k) {
-        const Place place = placeOf(k, members.end);
-        const int usual = usualRows(additions, results, place);
+    for (int k = 0; k < count; ++k) {
+        const Place place = placeOf(k, count);
+        const int usual = usualRows(rule, results, place);
         const auto matrix = a.member(k);
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         int i = 0;
-        for (; i + lanes <= usual; i += lanes) multiplyBlock<additions, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
-        withConstant<1, lanes - 1>(
-            usual - i, [&](auto size) { multiplyBlock<additions, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
+        for (; i + lanes <= usual; i += lanes) multiplyBlock<rule, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
+        withConstant<1, lanes - 1>(usual - i,
+                                   [&](auto size) { multiplyBlock<rule, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
         for (i = usual; i < results; ++i)
-            withSum<T>(otherStepping<T>(additions, i - usual, results - usual, place), [&](const auto& sum) {
+            withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
             });
     }

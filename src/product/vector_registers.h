@@ -25,55 +25,89 @@ template <bool apart, int terms, class T, class M> void readSpread(Lanes<T, full
     }
 }
 
-// ---- Adjacent elements of rows, as many rows as a register has lanes. Row l begins at `rowAt(l)` ----
+// Whether rows are multiplied as they lie. Else a register holds the sums of x[j] times column j, which needs no exchange of lanes.
+constexpr bool isAlongRows(VectorCall call, int terms) { return call.matrices && !call.transposed && terms >= 4; }
 
-// Register r of each row times that of the vector.
-template <int terms, class T, class RowAt>
-void multiplyPart(Lanes<T, fullLanes<T>>* product, int r, const InRegisters<T, terms>& vector, const RowAt& rowAt) {
-    for (int l = 0; l < fullLanes<T>; ++l) product[l] = InRegisters<T, terms>::loadPart(rowAt(l), r) * vector.part[r];
+// ---- Rows as they lie, as many as a register has lanes: row l begins at `rowAt(l)`, and is multiplied by `vectorOf(l)` ----
+
+// Register r of each row times register r of its vector.
+template <class T, int terms, class VectorOf, class RowAt>
+void multiplyPart(Lanes<T, fullLanes<T>>* product, int r, const VectorOf& vectorOf, const RowAt& rowAt) {
+    for (int l = 0; l < fullLanes<T>; ++l) product[l] = InRegisters<T, terms>::loadPart(rowAt(l), r) * vectorOf(l).part[r];
 }
 // All products, in the end each row in a lane.
-template <int terms, class T, class RowAt>
-std::array<Lanes<T, fullLanes<T>>, terms> productsOfRows(const InRegisters<T, terms>& vector, const RowAt& rowAt) {
+template <class T, int terms, class VectorOf, class RowAt>
+std::array<Lanes<T, fullLanes<T>>, terms> productsOfRows(const VectorOf& vectorOf, const RowAt& rowAt) {
     using Row = InRegisters<T, terms>;
     std::array<typename Row::Register, terms> product;
     for (int r = 0; r < Row::registers; ++r) {
         typename Row::Register part[Row::lanes];
-        multiplyPart(part, r, vector, rowAt);
+        multiplyPart<T, terms>(part, r, vectorOf, rowAt);
         transpose(part);
         for (int l = 0; l < std::min(Row::lanes, terms); ++l) product[Row::first(r) + l] = part[l];
     }
     return product;
 }
 // Their sums in steps of a register: rows and lanes are exchanged only once, and for the terms that are left.
-template <int terms, class T, class RowAt> Lanes<T, fullLanes<T>> sumsInSteps(const InRegisters<T, terms>& vector, const RowAt& rowAt) {
+template <class T, int terms, class VectorOf, class RowAt>
+Lanes<T, fullLanes<T>> sumsInSteps(const VectorOf& vectorOf, const RowAt& rowAt) {
     using Row = InRegisters<T, terms>;
     constexpr int lanes = Row::lanes, whole = terms / lanes;
     typename Row::Register partial[lanes], part[lanes];
-    multiplyPart(partial, 0, vector, rowAt);
+    multiplyPart<T, terms>(partial, 0, vectorOf, rowAt);
     for (int r = 1; r < whole; ++r) {
-        multiplyPart(part, r, vector, rowAt);
+        multiplyPart<T, terms>(part, r, vectorOf, rowAt);
         for (int l = 0; l < lanes; ++l) partial[l] += part[l];
     }
     auto total = typename Row::Register{} + sumsOfLanes(partial);
     if constexpr (whole < Row::registers) {
-        multiplyPart(part, whole, vector, rowAt);
+        multiplyPart<T, terms>(part, whole, vectorOf, rowAt);
         transpose(part);
         for (int j = whole * lanes; j < terms; ++j) total += part[j - Row::first(whole)];
     }
     return total;
 }
+// Their sums as `additions` says, those of last rows or of others.
+template <class T, RowAdditions additions, bool isLast, int terms, class VectorOf, class RowAt>
+Lanes<T, fullLanes<T>> sumsOfRows(const VectorOf& vectorOf, const RowAt& rowAt) {
+    using Value = Lanes<T, fullLanes<T>>;
+    if constexpr (!isLast && additions.step == fullLanes<T>) {
+        return sumsInSteps<T, terms>(vectorOf, rowAt);
+    } else if constexpr (!isLast && areOfLanes<T>(additions)) {
+        Value product[fullLanes<T>];
+        multiplyPart<T, terms>(product, 0, vectorOf, rowAt);
+        return sumsOfLanes(product);
+    } else {
+        const auto product = productsOfRows<T, terms>(vectorOf, rowAt);
+        return sumOf<T, additions, isLast, terms, /*hasAdded=*/false>([&](int j) { return product[j]; }, Value{});
+    }
+}
+
+// ---- Rows of less than four elements, without gaps between them ----
+
+// Column j of fewer rows than a register has lanes; other lanes may have anything in them. Were all elements read alone, lists of 2x2 and
+// 3x3 matrices would take 1.2 to 1.6 times as long.
+template <int width, int rows, class T> auto columnOfFew(const T* first, int j) {
+    constexpr int lanes = fullLanes<T>, all = width * rows;
+    if constexpr (rows == 1 || all < lanes) {
+        return InRegisters<std::remove_const_t<T>, rows>::gather([&](int i) { return first + i * width + j; }).part[0];
+    } else {  // floats, of which two reads hold a column
+        const TwoRegisters<lanes> from{std::min(j, all - lanes), std::max(j + (rows - 1) * width + 1 - lanes, 0)};
+        const auto lane = [&](int i) { return from.lane(std::min(i, rows - 1) * width + j); };
+        const auto low = loadWhole<Lanes<float, 4>>(first + from.low), high = loadWhole<Lanes<float, 4>>(first + from.high);
+        return __builtin_shuffle(low, high, Lanes<int, 4>{lane(0), lane(1), lane(2), lane(3)});
+    }
+}
 
 // ---- The kernel ----
 
-constexpr int mostResults = 32;  // of a single matrix, where their number is not known
+constexpr int mostResults = 32;  // that a kernel makes without knowing their number
 
 // A and x, and how they make a register of results. `known` is how many results there are, or 0 for any number.
 template <class T, RowAdditions additions, int terms, int known, VectorCall call> struct Factors {
     static constexpr int lanes = fullLanes<T>, size = known && known < lanes ? known : lanes;
     static constexpr int mostRegisters = ((known ? known : mostResults) + lanes - 1) / lanes;
-    // Whether rows are multiplied as they lie. Else a register holds the sums of x[j] times column j, which needs no exchange of lanes.
-    static constexpr bool alongRows = call.matrices && !call.transposed && (terms >= 4 || size < lanes);
+    static constexpr bool alongRows = isAlongRows(call, terms);
     using Row = InRegisters<T, terms>;
     using Part = InRegisters<T, size>;
     using Value = typename Part::Register;
@@ -91,21 +125,18 @@ template <class T, RowAdditions additions, int terms, int known, VectorCall call
         else readSpread<call.apart, terms, T>(vector, from);
     }
 
-    // Results i to i + size - 1, which are register r, from a member's own matrix or the single one. `lastDiffers`: the last one has its
-    // own additions.
+    // Results i to i + size - 1, which are register r, from a member's own matrix or the single one. `lastDiffers`: the last of them has
+    // its own additions.
     template <class M> Value multiply(const M& matrix, int r, int i, bool lastDiffers, const Value& added) const {
-        // Of known results, those that another register holds too are not computed again.
-        const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
-        if constexpr (alongRows && additions.step == lanes && !additions.differ) {
-            return sumsInSteps<terms, T>(vectorInRow, rowAt);
-        } else if constexpr (alongRows) {
-            const auto product = productsOfRows<terms, T>(vectorInRow, rowAt);
-            return sums([&](int j) { return product[j]; }, r, i, lastDiffers, added);
-        } else if constexpr (call.matrices) {
-            return sums([&](int j) { return vector[j] * columnAt(matrix, i, j); }, r, i, lastDiffers, added);
-        } else {
-            return sums([&](int j) { return vector[j] * columns[r][j]; }, r, i, lastDiffers, added);
+        if (!additions.differ || !lastDiffers) return sums</*isLast=*/false>(matrix, r, i, added);
+        Value total = sums</*isLast=*/true>(matrix, r, i, added);
+        // Of adjacent elements, such a result is the first one behind whole groups of four: the register before has those beside it, too,
+        // and is stored later.
+        if constexpr (call.apart) {
+            const Value usual = sums</*isLast=*/false>(matrix, r, i, added);
+            for (int l = r * lanes - i; l < size - 1; ++l) total[l] = usual[l];
         }
+        return total;
     }
 
     // Register r of a vector like the results: elements i to i + size - 1.
@@ -120,23 +151,31 @@ template <class T, RowAdditions additions, int terms, int known, VectorCall call
     }
 
 private:
-    // Column j of rows i to i + size - 1; other lanes may have anything in them. Stored rows of less than four elements have no gaps.
-    static Value columnAt(const Matrix<const T>& matrix, int i, int j) {
-        if constexpr (!call.transposed) return columnOf<terms>(matrix.base + std::ptrdiff_t{terms} * i, j);
-        else if (size == 3 && j < terms - 1) return loadWhole<Value>(matrix.at(0, j));  // faster with an element of the next row
-        else return Part::load(matrix.at(0, j) + i).part[0];
-    }
-    // The last result may have its own additions, if it is the first one behind whole groups of four. So the others beside it are also in
-    // the register before, which is stored later: but not where elements are apart.
-    template <class Term> static Value sums(const Term& term, int r, int i, bool lastDiffers, const Value& added) {
-        const auto usual = [&] { return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added); };
-        if (!additions.differ || !lastDiffers) return usual();
-        Value total = sumOf<T, additions, /*isLast=*/true, terms, call.hasAdded>(term, added);
-        if constexpr (call.apart) {
-            const Value others = usual();
-            for (int l = r * lanes - i; l < size - 1; ++l) total[l] = others[l];
+    template <bool isLast, class M> Value sums(const M& matrix, int r, int i, const Value& added) const {
+        if constexpr (alongRows) {
+            static_assert(!call.hasAdded);
+            const auto vectorOf = [&](int) -> const Row& { return vectorInRow; };
+            // Of known results, those that another register holds too are not computed again.
+            const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
+            return sumsOfRows<T, additions, isLast, terms>(vectorOf, rowAt);
+        } else {
+            const auto term = [&](int j) {
+                if constexpr (call.matrices) return vector[j] * columnAt(matrix, i, j);
+                else return vector[j] * columns[r][j];
+            };
+            return sumOf<T, additions, isLast, terms, call.hasAdded>(term, added);
         }
-        return total;
+    }
+    // Column j of rows i to i + size - 1; other lanes may have anything in them. Rows of less than four stored elements have no gaps.
+    static Value columnAt(const Matrix<const T>& matrix, int i, int j) {
+        if constexpr (call.transposed) {
+            if (size == 3 && j < terms - 1) return loadWhole<Value>(matrix.at(0, j));  // faster with an element of the next row
+            return Part::load(matrix.at(0, j) + i).part[0];
+        } else if constexpr (size == lanes) {
+            return columnOf<terms>(matrix.base + std::ptrdiff_t{terms} * i, j);
+        } else {
+            return columnOfFew<terms, size>(matrix.base, j);
+        }
     }
 };
 
@@ -146,10 +185,9 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     using Factors = Factors<T, additions, terms, known, call>;
     using Part = typename Factors::Part;
     constexpr int lanes = Factors::lanes;
-    const Source a = as, x = xs, b = bs;  // copies, which no result can overwrite
-    const Result d = asArray(ds);
+    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copies, which no result can overwrite
+    const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
-    const bool lastDiffers = known || rows.usual < results;
 
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
@@ -161,19 +199,20 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
         const auto to = d.member(k);
         typename Part::Register nextAdded{};
         if constexpr (call.hasAdded) nextAdded = factors.readPart(from, results - Factors::size);
-        const auto multiply = [&](int r, int i) {
+        // Results i to i + size - 1, which are register r.
+        const auto multiply = [&](int r, int i, bool lastDiffers) {
             const auto added = nextAdded;
             if constexpr (call.hasAdded)  // before results are written over it
                 if (r > 0) nextAdded = factors.readPart(from, (r - 1) * lanes);
-            factors.writePart(to, r, i, factors.multiply(matrix, r, i, lastDiffers && r == last, added));
+            factors.writePart(to, r, i, factors.multiply(matrix, r, i, lastDiffers, added));
         };
         // The last register first: the one before overwrites what both hold.
-        multiply(last, results - Factors::size);
-        if constexpr (known) forEachConstant<(known - 1) / lanes>([&](auto n) { multiply(last - 1 - n, (last - 1 - n) * lanes); });
+        multiply(last, results - Factors::size, known || rows.usual < results);
+        if constexpr (known) forEachConstant<(known - 1) / lanes>([&](auto n) { multiply(last - 1 - n, (last - 1 - n) * lanes, false); });
         else
-            for (int r = last - 1; r >= 0; --r) multiply(r, r * lanes);
+            for (int r = last - 1; r >= 0; --r) multiply(r, r * lanes, false);
     };
-    if constexpr (terms * known == 4) {  // so short a loop takes 1.6 times as long if it is not unrolled
+    if constexpr (known && known <= lanes) {  // so short a loop takes up to 1.6 times as long if it is not unrolled
 #pragma GCC unroll 2
         for (int k = 0; k < count; ++k) multiplyMember(k);
     } else {
