@@ -46,6 +46,20 @@ template <class View, class Width> [[gnu::noinline]] void writeRows(const View& 
     }
 }
 
+// The same for small squares: no element is written twice, which takes half of the time.
+template <class View, int order> [[gnu::noinline]] void writeSquares(const View& target, Constant<order>, std::ptrdiff_t count) {
+    const View dst = target;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto matrix = dst.member(k);
+        forEachConstant<order>([&](int i) {
+            forEachConstant<order>([&](int j) {
+                if (j != i) store(matrix.at(i, j), typename View::Element{0});
+            });
+            store(matrix.at(i, i), typename View::Element{1});
+        });
+    }
+}
+
 // Matrices without gaps, which are cleared at once.
 template <class View> void writeWhole(const View& target, Shape shape, std::ptrdiff_t count) {
     const View dst = target;
@@ -64,7 +78,11 @@ template <class View> void writeIdentities(const View& dst, Shape shape, std::pt
             if (isSmall) return copyMatrices(same<m>(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
             if (isGapless(dst, shape)) return writeWhole(dst, shape, count);
         }
-    const auto write = [&](auto width) { writeRows(dst, width, shape.height, count); };
+    const auto write = [&](auto width) {
+        if constexpr (isConstant<decltype(width)>)
+            if (shape.height == width) return writeSquares(dst, width, count);
+        writeRows(dst, width, shape.height, count);
+    };
     if (!withConstant<1, small>(shape.width, write)) write(shape.width);
 }
 
