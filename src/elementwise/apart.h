@@ -7,6 +7,7 @@ namespace vmkm::elementwise {
 
 // ---- Row by row ----
 
+// The elements of row i, which `next` gives one after another.
 using move::row;
 template <class T> const Number<T>& row(const Number<T>& number, std::ptrdiff_t) { return number; }
 
@@ -66,7 +67,8 @@ template <class T> T* rowOf(const Steps<T>& elements) { return elements.at; }
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineElements(Op op, std::ptrdiff_t count, Steps<T> dst, Sources... source) {
     if (isRun(dst) && (isRun(source) && ...)) return combineRun(op, count, dst.at, rowOf(source)...);
-    combineInTurn(op, count, dst, source...);
+#pragma GCC unroll 6
+    for (; count > 0; --count) store(dst.next(), op(load(source.next())...));
 }
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineElementByElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
