@@ -26,11 +26,11 @@ template <class T> struct Units {
 template <class T> constexpr Units<T> units;
 
 template <class T> void clear(T* first, std::ptrdiff_t length) { std::memset(static_cast<void*>(first), 0, length * sizeof(T)); }
-template <template <class> class Row, class T, class Length> void clear(Row<T> row, Length length) {
+template <template <class> class Row, class T> void clear(Row<T> row, std::ptrdiff_t length) {
     if constexpr (requires { row.stride; })
         if (row.stride == sizeof(T)) return clear(row.at, length);
 #pragma GCC unroll 6
-    for (std::ptrdiff_t j = 0; j < length; ++j) store(row.next(), T{0});
+    for (; length > 0; --length) store(row.next(), T{0});
 }
 
 // `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next, and its 1 is written
