@@ -4,24 +4,6 @@
 // Matrices whose rows are adjacent elements.
 namespace vmkm::elementwise {
 
-// ---- Shapes of matrices that people use ----
-// They have loops of their own, if there are no gaps between their rows.
-
-constexpr int longestUsual = 9;  // columns or rows: for the table in transposed.h
-// The longer side first: they are usual the other way round, too.
-constexpr Shape usualShapes[] = {{2, 2}, {3, 2}, {3, 3}, {4, 3}, {4, 4}, {6, 3}, {9, 3}, {5, 5}, {6, 6}, {7, 7}, {8, 8}};
-constexpr bool isUsual(Shape shape) {
-    const int least = std::min(shape.width, shape.height), most = std::max(shape.width, shape.height);
-    return std::ranges::any_of(usualShapes, [=](Shape usual) { return usual.width == most && usual.height == least; });
-}
-
-static_assert(std::ranges::all_of(usualShapes, [](Shape usual) { return usual.height <= usual.width && usual.width <= longestUsual; }));
-
-// Whether a row of so many registers holds all elements of such a matrix.
-template <int lanes> constexpr bool isUsualRow(int registers) {
-    return std::ranges::any_of(usualShapes, [=](Shape usual) { return (usual.elements() + lanes - 1) / lanes == registers; });
-}
-
 // ---- One row of each member ----
 
 template <class Op, class View, class... Sources>
@@ -33,7 +15,7 @@ template <class T, int lanes, int registers> struct HeldRow {
 
     const HeldRow& member(std::ptrdiff_t) const { return *this; }
 };
-template <int lanes, int registers, class Source> const Source& held(const Source& source, std::ptrdiff_t) { return source; }
+template <int lanes, int registers, class Source> Source held(const Source& source, std::ptrdiff_t) { return asArray(source); }
 template <int lanes, int registers, class T>
     requires(registers > 0)
 auto held(const Single<Matrix<const T>>& single, std::ptrdiff_t length) {
@@ -47,29 +29,26 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...);
     };
-    forEachMemberOf<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
+    forEachMemberOf<registers>(count, combineOne, asArray(dst), held<lanes, registers>(source, length)...);
 }
 
-// The loop for rows of so many elements. Where their registers are counted, it takes up to half the time.
+// The loop for rows of so many elements. Those of 6x6 matrices and less, and of short vectors, have loops whose number of registers is
+// known: they take up to half the time.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
-    using Loop = RowLoop<Op, View, Sources...>*;
-    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 8 * 8 : 12;
-    constexpr int most = longest / lanes;
-    static constexpr auto loops = tableOf<most + 1>([](auto registers) -> Loop {
-        constexpr int counted = registers <= 9 || isUsualRow<lanes>(registers) ? registers : 0;
-        return &combineRows<lanes, counted, Op, View, Sources...>;
-    });
-    static constexpr Loop shortRows[] = {&combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>,
-                                         &combineRows<2, 2, Op, View, Sources...>};
+    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 12;
+    static constexpr auto loops =
+        tableOf<longest / lanes + 1>([](auto registers) { return &combineRows<lanes, registers, Op, View, Sources...>; });
+    static constexpr RowLoop<Op, View, Sources...>* shortRows[] = {
+        &combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>, &combineRows<2, 2, Op, View, Sources...>};
     if (length < lanes) return shortRows[length - 1];
-    const std::ptrdiff_t registers = (length + lanes - 1) / lanes;
-    return loops[registers <= most ? registers : 0];
+    return loops[length <= longest ? (length + lanes - 1) / lanes : 0];
 }
 
 // ---- Short rows without gaps, beside a source that repeats ----
 // As many of them as a register has lanes make one row, which fills its registers.
 
 // For vectors of 2 to 6 elements, and matrices of 2 or 3 columns and rows.
+constexpr int longestGrouped = 3 * 3;
 constexpr bool isGrouped(bool isMatrix, int length) {
     return isMatrix ? length == 2 * 2 || length == 2 * 3 || length == 3 * 3 : length >= 2 && length <= 6;
 }
@@ -148,12 +127,11 @@ template <class Op, class Extent, class View, class... Sources>
         if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
             return combineSeveralRows(op, shape, count, dst, source...);
     if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
-        constexpr int longest = 3 * 3;
-        static constexpr auto loops = tableOf<longest + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
+        static constexpr auto loops = tableOf<longestGrouped + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
             if constexpr (isGrouped(matrices, n)) return &combineGroups<n, Extent, Op, T, Sources...>;
             else return nullptr;
         });
-        if (length <= longest && loops[length] && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
+        if (length <= longestGrouped && loops[length] && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
             return loops[length](op, length, count, dst, source...);
     }
     loopFor<Extent, Op, View, Sources...>(length)(op, length, count, dst, source...);

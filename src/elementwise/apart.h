@@ -7,13 +7,24 @@ namespace vmkm::elementwise {
 
 // ---- Row by row ----
 
+// The elements of row i, which `next` gives one after another.
 using move::row;
 template <class T> const Number<T>& row(const Number<T>& number, std::ptrdiff_t) { return number; }
 
-// Elements one after another.
-template <class Op, class Target, class... Sources> void combineInTurn(Op op, std::ptrdiff_t length, Target dst, Sources... source) {
-#pragma GCC unroll 6
-    for (; length > 0; --length) store(dst.next(), op(load(source.next())...));
+// One element or more, one after another: `length` is a number, or a Constant.
+template <class Op, class Length, class Target, class... Sources> void combineInTurn(Op op, Length length, Target dst, Sources... source) {
+    const auto combineNext = [&](auto...) { store(dst.next(), op(load(source.next())...)); };
+    if constexpr (isConstant<Length>) {
+        forEachBelow(length, combineNext);
+    } else {
+        const auto end = dst.after(length);  // GCC would keep a counter in memory, which takes 1.3 times as long
+        do combineNext();
+        while (dst.at != end);
+    }
+}
+template <class Op, class Width, class Target, class... Sources>
+void combineOneApart(Op op, Width width, std::ptrdiff_t height, const Target& dst, const Sources&... source) {
+    for (std::ptrdiff_t i = 0; i < height; ++i) combineInTurn(op, width, row(dst, i), row(source, i)...);
 }
 
 // `columns` is the number of elements in a row, or 0 if it is not known. Known ones take 0.6 of the time.
@@ -21,7 +32,8 @@ template <int columns, class Op, class Extent, class View, class... Sources>
 void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const Shape shape = extent;
     const auto combineOne = [=](const auto& to, const auto&... from) {
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, columns ? columns : shape.width, row(to, i), row(from, i)...);
+        if constexpr (columns > 0) combineOneApart(op, Constant<columns>(), shape.height, to, from...);
+        else combineOneApart(op, shape.width, shape.height, to, from...);
     };
     forEachMember(count, combineOne, dst, source...);
 }
@@ -55,7 +67,8 @@ template <class T> T* rowOf(const Steps<T>& elements) { return elements.at; }
 template <class Op, class T, class... Sources>
 [[gnu::noinline]] void combineElements(Op op, std::ptrdiff_t count, Steps<T> dst, Sources... source) {
     if (isRun(dst) && (isRun(source) && ...)) return combineRun(op, count, dst.at, rowOf(source)...);
-    combineInTurn(op, count, dst, source...);
+#pragma GCC unroll 6
+    for (; count > 0; --count) store(dst.next(), op(load(source.next())...));
 }
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineElementByElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -68,26 +81,23 @@ template <class Op, class View, class... Sources>
 
 // ---- A pointer for each element ----
 
-// A small square is computed before anything is written: programs add a matrix and its transpose, and put the sum where the matrix was.
-// That is a promise of the functions of single matrices (vmkm.h), so that arrays need not keep it.
+// The functions of single matrices promise that a small square may replace a source that is used transposed (vmkm.h): it is computed
+// before anything is written.
+constexpr int32_t largestSquareInPlace = 6;
 template <class Op, class T, class... Sources>
-void combineOne(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
-    constexpr int most = 6;
-    if (shape.width != shape.height || shape.width > most) {
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, shape.width, row(dst, i), row(source, i)...);
-        return;
-    }
-    T results[most * most];
+void combineSquareInPlace(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
+    T results[largestSquareInPlace * largestSquareInPlace];
     const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i) combineInTurn(op, shape.width, row(square, i), row(source, i)...);
+    combineOneApart(op, shape.width, shape.height, square, source...);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst, i), shape.width);
 }
 
-// The pointers of many members are read once for all.
 template <class Op, class T, class... Sources>
 void combinePerElement(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
-    if (count > 3) return combineElementByElement(op, shape, count, dst, source...);
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(op, shape, dst.member(k), source.member(k)...);
+    if (count > 3) return combineElementByElement(op, shape, count, dst, source...);  // reads the pointers once for all members
+    if (count == 1 && shape.width == shape.height && shape.width <= largestSquareInPlace)
+        return combineSquareInPlace(op, shape, dst.member(0), source.member(0)...);
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineOneApart(op, shape.width, shape.height, dst.member(k), source.member(k)...);
 }
 
 }  // namespace vmkm::elementwise

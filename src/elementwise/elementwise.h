@@ -6,7 +6,7 @@
 // takes an element of each operand, in the order of the codes. For a new operation, write it in operations.h and export its families.
 namespace vmkm::elementwise {
 
-// What differs between families that do the same is a promise. A new family needs only limits.
+// What differs between families that do the same is a promise. A new family needs only limits: those of the one that is most like it.
 
 // The order of the checks, which decides the status when several arguments are bad.
 enum class Checked { usual, stridesBeforeSizes, countLate };

@@ -35,7 +35,11 @@ template <class View> struct Numbers {
     const Numbers& transposed() const { return *this; }
 };
 
-// Whether several members, or all elements of one, share something: then the elements of all members are no single run.
+using vmkm::asArray;
+template <class View> Numbers<View> asArray(const Numbers<View>& numbers) { return {asArray(numbers.view)}; }
+
+// Whether a source begins again with each member, or changes only from member to member: then no single run covers all members. A Number is
+// the same everywhere, and fits any run.
 template <class Source> constexpr bool repeats = false;
 template <class M> constexpr bool repeats<Single<M>> = true;
 template <class View> constexpr bool repeats<Numbers<View>> = true;

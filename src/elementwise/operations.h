@@ -3,8 +3,8 @@
 
 #include "arithmetic/numbers.h"
 
-// What the element-wise functions do with an element of each source, or with a vector of elements, in the order of their
-// arguments. Each multiplication and each addition rounds once.
+// What the element-wise functions do with an element of each source, in the order of their arguments. Each comes as a number, or with
+// others in a register; a constant may be a number beside registers. Operators take them all, and each of them rounds once.
 namespace vmkm::elementwise {
 
 struct Sum {

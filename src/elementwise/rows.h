@@ -23,6 +23,7 @@ void combineRow(Op op, std::ptrdiff_t length, T* dst, const Rows&... row) {
     if constexpr (registers > 0) {
         forEachConstant<registers - 1>([&](auto r) { storeWhole(dst + r * lanes, results(r, r * lanes)); });
     } else {
+        static_assert(!(requires { row.part; } || ...), "which register comes next is known only where they are counted");
         std::ptrdiff_t j = 0;
         for (; j + 7 * lanes < last; j += 8 * lanes)
             forEachConstant<8>([&](auto r) { storeWhole(dst + j + r * lanes, results(0, j + r * lanes)); });

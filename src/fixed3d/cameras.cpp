@@ -73,7 +73,7 @@ template <Hand hand> Matrix4 perspectiveOffCenter(float left, float right, float
 template <Hand hand> Matrix4 perspectiveFov(float fovY, float aspect, float zNear, float zFar) {
     const float half = fovY * 0.5f, yScale = std::cos(half) / std::sin(half);
     Matrix4 m = perspectiveOfScales<hand>(yScale / aspect, yScale, zNear, zFar);
-    if (hand == Hand::left) m.row[3] = Four{0, 0, negated(zNear * zFar) / (zFar - zNear), 0};  // has another sign if zNear is zFar
+    if (hand == Hand::left) m.row[3] = Four{0, 0, negated(zNear * zFar) / (zFar - zNear), 0};  // zeros and infinities have another sign
     return m;
 }
 

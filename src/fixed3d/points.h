@@ -26,6 +26,8 @@ template <Additions two, Additions three> struct Products {
         else return vmkm::sum<"(0+1)+(2+3)">(term);
     }
 };
+// Points, followed by a 1, and directions, by a 0. Homogeneous and Point are the same sum: which of them a function has is a promise about
+// its last bits, and a new one may take either.
 using Homogeneous = Products<"3+0+1", "3+0+1+2">;
 using Point = Products<"3+0+1", "(3+2)+(0+1)">;
 using Direction = Products<"0+1", "0+1+2">;

@@ -101,7 +101,7 @@ public:
 vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
     const Vec<3> seen = src;
     const WayBack wayBack(camera, viewport);
-    dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);
+    dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);  // as vmkm.h promises; an array is left as it is
     return wayBack ? vmkmOk : vmkmErrSingularMatrix;
 }
 vmkmStatusCode unprojectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {

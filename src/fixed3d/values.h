@@ -41,7 +41,7 @@ struct Matrix4 {
     Four operator[](int i) const { return row[i]; }
 };
 
-// -x, but 0 for 0: no matrix gets a -0.
+// -x, but 0 where -x would be -0.
 inline float negated(float x) { return 0 - x; }
 
 template <int n> float dot(Vec<n> a, Vec<n> b) {

@@ -18,12 +18,14 @@ template <class T> struct Steps {
     std::ptrdiff_t stride;
 
     T* next() { return std::exchange(at, shifted(at, stride)); }
+    T* after(std::ptrdiff_t n) const { return inOwnRegister(shifted(at, n * stride)); }
 };
 template <class T> struct Entries {
     T* const* at;
     std::ptrdiff_t step, offset;
 
     T* next() { return shifted(*std::exchange(at, at + step), offset); }
+    T* const* after(std::ptrdiff_t n) const { return inOwnRegister(at + n * step); }
 };
 template <class T> Steps<T> row(const Matrix<T>& matrix, std::ptrdiff_t i) { return {matrix.at(i, 0), matrix.elemStride}; }
 template <class T> Entries<T> row(const PerElementMatrix<T>& matrix, std::ptrdiff_t i) {

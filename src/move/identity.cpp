@@ -25,48 +25,71 @@ template <class T> struct Units {
 };
 template <class T> constexpr Units<T> units;
 
-// Writes the zeros of row i. Adjacent elements are cleared together, that of the 1 with them.
-template <Elements elements, class M> void clearRow(const M& matrix, int32_t i, int32_t width) {
-    using T = std::remove_reference_t<decltype(*matrix.at(0, 0))>;
-    if constexpr (elements == Elements::adjacent) std::memset(static_cast<void*>(matrix.at(i, 0)), 0, width * sizeof(T));
-    else
-        for (int32_t j = 0; j < width; ++j)
-            if (j != i) store(matrix.at(i, j), T{0});
+template <class T> void clear(T* first, std::ptrdiff_t length) { std::memset(static_cast<void*>(first), 0, length * sizeof(T)); }
+template <template <class> class Row, class T> void clear(Row<T> row, std::ptrdiff_t length) {
+    if constexpr (requires { row.stride; })
+        if (row.stride == sizeof(T)) return clear(row.at, length);
+#pragma GCC unroll 6
+    for (; length > 0; --length) store(row.next(), T{0});
 }
 
-// Identity matrices, row by row. `width` and `height` are numbers, or Constants. Rows may overlap, and pointers repeat: each row is
-// complete before the next, and its 1 is written last. Rows without gaps between them are cleared at once.
-template <Elements elements, class Matrices, class Width, class Height>
-[[gnu::noinline]] void writeRows(const Matrices& matrices, Width width, Height height, std::ptrdiff_t count) {
-    const auto dst = matrices.view({width, height});
-    using T = std::remove_reference_t<decltype(*dst.member(0).at(0, 0))>;
-    const bool atOnce = elements == Elements::adjacent && isGapless(dst, {width, height});
+// `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next, and its 1 is written
+// last.
+template <class View, class Width> [[gnu::noinline]] void writeRows(const View& target, Width width, int32_t height, std::ptrdiff_t count) {
+    const View dst = target;  // a copy stays in registers: a store might change what a reference refers to
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto matrix = dst.member(k);
-        if (atOnce) std::memset(static_cast<void*>(matrix.at(0, 0)), 0, std::size_t(width) * height * sizeof(T));
-        forEachBelow(height, [&](auto i) {
-            if (!atOnce) clearRow<elements>(matrix, i, width);
-            if (i < width) store(matrix.at(i, i), T{1});
+        for (std::ptrdiff_t i = 0; i < height; ++i) {
+            clear(row(matrix, i), width);
+            if (i < width) store(matrix.at(i, i), typename View::Element{1});
+        }
+    }
+}
+
+// The same for small squares: no element is written twice, which takes half of the time.
+template <class View, int order> [[gnu::noinline]] void writeSquares(const View& target, Constant<order>, std::ptrdiff_t count) {
+    const View dst = target;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto matrix = dst.member(k);
+        forEachConstant<order>([&](int i) {
+            forEachConstant<order>([&](int j) {
+                if (j != i) store(matrix.at(i, j), typename View::Element{0});
+            });
+            store(matrix.at(i, i), typename View::Element{1});
         });
     }
+}
+
+// Matrices without gaps, which are cleared at once.
+template <class View> void writeWhole(const View& target, Shape shape, std::ptrdiff_t count) {
+    const View dst = target;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        const auto matrix = dst.member(k);
+        clear(matrix.base, shape.elements());
+        for (std::ptrdiff_t i = 0; i < std::min(shape.width, shape.height); ++i) store(matrix.at(i, i), typename View::Element{1});
+    }
+}
+
+template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
+    using T = typename View::Element;
+    if constexpr (requires { dst.elemStride; })
+        if (dst.elemStride == sizeof(T)) {
+            const bool isSmall = shape.width <= small && shape.height <= small;
+            if (isSmall) return copyMatrices(same<m>(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
+            if (isGapless(dst, shape)) return writeWhole(dst, shape, count);
+        }
+    const auto write = [&](auto width) {
+        if constexpr (isConstant<decltype(width)>)
+            if (shape.height == width) return writeSquares(dst, width, count);
+        writeRows(dst, width, shape.height, count);
+    };
+    if (!withConstant<1, small>(shape.width, write)) write(shape.width);
 }
 
 struct LoadIdentity {
     template <class T, class D> static vmkmStatusCode implementation(typename D::template MatrixArray<T> dst, Shape shape, Count count) {
         if (const auto status = ChecksOf<T, D>::failure({shape, count}, dst)) return status;
-        if constexpr (std::is_same_v<D, PerElement>) {
-            const auto ofWidth = [&](auto width) {
-                if (shape.height == width) writeRows<Elements::perElement>(dst, width, width, count.members);
-                else writeRows<Elements::perElement>(dst, width, shape.height, count.members);
-            };
-            if (withConstant<1, small>(shape.width, ofWidth)) return vmkmOk;
-        } else if (shape.width <= small && shape.height <= small) {
-            const Dense<const T> unit{units<T>.ofWidth[shape.width]};
-            copyMatrices(same<m>(unit.view(shape)), dst.view(shape), shape, count.members);
-            return vmkmOk;
-        }
-        const auto write = [&]<Elements elements>() { writeRows<elements>(dst, shape.width, shape.height, count.members); };
-        withElements<T>(write, dst.view(shape));
+        writeIdentities(dst.view(shape), shape, count.members);
         return vmkmOk;
     }
 };

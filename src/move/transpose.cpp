@@ -11,36 +11,34 @@ namespace vmkm::move {
 template <int width, int height, class Source, class Target>
 [[gnu::noinline]] void transposeSmall(const Source& source, const Target& target, std::ptrdiff_t count) {
     using T = typename Target::Element;
-    const Source src = source;  // copies stay in registers: a store might change what a reference refers to
-    const Target dst = target;
+    const Source src = asArray(source);  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = asArray(target);
+#pragma GCC unroll 2
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
-        transposeWhole<height, width>(at, dst.member(k).base);
+        transposeWhole<height, width>(at, dst.member(k).base);  // the result's columns and rows
     }
 }
 
-// As partsOf, for matrices that come from memory: what the next strip will read is asked for in time.
-template <class T> auto partsAheadOf(const Matrix<const T>& matrix) {
-    return [=, part = partsOf(matrix)](std::ptrdiff_t i, std::ptrdiff_t j) {
-        constexpr std::ptrdiff_t line = 64 / sizeof(T);
-        if (j % line == 0) _mm_prefetch(matrix.at(i + strip<T>, 0) + j, _MM_HINT_T0);
-        return part(i, j);
-    };
+// As squareAt, for matrices that come from memory: what the next strip will read is asked for in time.
+template <class T> Square<T> squareAheadAt(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+    constexpr std::ptrdiff_t line = 64 / sizeof(T);
+    if (j % line == 0)
+        for (int r = 0; r < fullLanes<T>; ++r) _mm_prefetch(matrix.at(i + r + strip<T>, 0) + j, _MM_HINT_T0);
+    return squareAt(matrix, i, j);
 }
-// As storingIn, past the caches.
-template <class T> auto streamingTo(const Matrix<T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
-        for (int r = 0; r < fullLanes<T>; ++r) {
-            T* const to = matrix.at(i + r, 0) + j;
-            const auto elements = reinterpret_cast<__m128i>(square[r]);
-            if (reinterpret_cast<std::uintptr_t>(to) % 16 == 0) {
-                _mm_stream_si128(reinterpret_cast<__m128i*>(to), elements);
-            } else {  // halves need not be aligned
-                _mm_stream_si64(reinterpret_cast<long long*>(to), _mm_extract_epi64(elements, 0));
-                _mm_stream_si64(reinterpret_cast<long long*>(to) + 1, _mm_extract_epi64(elements, 1));
-            }
+// As storeSquare, past the caches.
+template <class T> void streamSquare(const Square<T>& square, const Matrix<T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+    for (int r = 0; r < fullLanes<T>; ++r) {
+        T* const to = matrix.at(i + r, 0) + j;
+        const auto elements = reinterpret_cast<__m128i>(square.row[r]);
+        if (reinterpret_cast<std::uintptr_t>(to) % 16 == 0) {
+            _mm_stream_si128(reinterpret_cast<__m128i*>(to), elements);
+        } else {  // halves need not be aligned
+            _mm_stream_si64(reinterpret_cast<long long*>(to), _mm_extract_epi64(elements, 0));
+            _mm_stream_si64(reinterpret_cast<long long*>(to) + 1, _mm_extract_epi64(elements, 1));
         }
-    };
+    }
 }
 
 // In bands of columns that stay on few pages of memory.
@@ -48,8 +46,9 @@ template <class T> void transposePastCaches(const Matrix<const T>& from, const M
     constexpr int32_t band = 4096 / sizeof(T);
     for (int32_t left = 0, width; left < shape.width; left += width) {
         width = shape.width - left < 2 * band ? shape.width - left : band;
-        const Matrix<T> rows = to.transposed().columnsFrom(left).transposed();
-        transposeSquares<T>({width, shape.height}, partsAheadOf(from.columnsFrom(left)), streamingTo(rows));
+        const auto at = [=](std::ptrdiff_t i, std::ptrdiff_t j) { return squareAheadAt(from, i, left + j); };
+        const auto put = [=](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) { streamSquare(square, to, left + i, j); };
+        transposeSquares<T>({width, shape.height}, at, put);
     }
 }
 
@@ -59,8 +58,12 @@ template <class Source, class Target>
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        if (pastCaches) transposePastCaches<T>(src.member(k), dst.member(k), shape);
-        else transposeSquares<T>(shape, partsOf(src.member(k)), storingIn(dst.member(k)));
+        const Matrix<const T> from = src.member(k);
+        const Matrix<T> to = dst.member(k);
+        const auto at = [=](std::ptrdiff_t i, std::ptrdiff_t j) { return squareAt(from, i, j); };
+        const auto put = [=](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) { storeSquare(square, to, i, j); };
+        if (pastCaches) transposePastCaches<T>(from, to, shape);
+        else transposeSquares<T>(shape, at, put);
     }
     if (pastCaches) _mm_sfence();  // the caller's later stores come after the streamed ones
 }
@@ -91,9 +94,9 @@ int32_t cacheBytes() {
 }
 
 // For floats, the core library tells how large the caches are. When it is asked is a promise, for programs may bring a core library of
-// their own: once for an array of more than 128 KiB, and if that fits, or for a single matrix, for each one with more than 128 columns and
-// rows. Arrays of squares of order 3 to 6 never ask for the array. An array may take three quarters of the cache, a single matrix all of
-// it.
+// their own: once for an array of more than 128 KiB with its results, and if that fits, or for a single matrix, for each one with more than
+// 128 columns and rows. Arrays of squares of order 3 to 6 never ask for the array. An array may take three quarters of the cache, a single
+// matrix all of it.
 template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;

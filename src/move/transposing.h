@@ -14,38 +14,41 @@ template <class T> constexpr bool exceedCaches(Shape shape, std::ptrdiff_t count
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
-// A matrix in squares that fill registers; the last ones of a row or a column reach back over others. `at(i, j)` gives a register with the
-// elements of row i of the source from column j on, and `put(i, j, square)` stores a square in the result, from its element (i, j) on.
-// A strip of rows becomes two cache lines of each row of the result.
+// ---- Squares of as many rows and columns as a register has lanes ----
+
+template <class T> struct Square { Lanes<T, fullLanes<T>> row[fullLanes<T>]; };
+
+template <class T> Square<T> transposed(Square<T> square) {
+    transpose(square.row);
+    return square;
+}
+
+// The part of a matrix that begins with element (i, j).
+template <class T> Square<T> squareAt(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
+    const T* const first = inOwnRegister(matrix.at(i, 0) + j);  // else GCC keeps an address for each row, and runs out of registers
+    Square<T> square;
+    for (int r = 0; r < fullLanes<T>; ++r) square.row[r] = loadWhole<Lanes<T, fullLanes<T>>>(shifted(first, r * matrix.rowStride));
+    return square;
+}
+// Without its first `done` rows.
+template <class T> void storeSquare(const Square<T>& square, const Matrix<T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j, int done = 0) {
+    T* const first = inOwnRegister(matrix.at(i, 0) + j);
+    for (int r = 0; r < fullLanes<T>; ++r)
+        if (r >= done) storeWhole(shifted(first, r * matrix.rowStride), square.row[r]);
+}
+
+// A matrix in squares; the last ones of a row or a column reach back over others. `at(i, j)` gives that of the source from element (i, j)
+// on, and `put(i, j, square)` stores one in the result. A strip of rows becomes two cache lines of each row of the result.
 template <class T> constexpr std::ptrdiff_t strip = 128 / sizeof(T);
 template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
     constexpr std::ptrdiff_t side = fullLanes<T>;
-    const auto transposeOne = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
-        Lanes<T, side> square[side];
-        for (int r = 0; r < side; ++r) square[r] = at(i + r, j);
-        transpose(square);
-        put(j, i, square);
-    };
     for (std::ptrdiff_t top = 0; top < shape.height; top += strip<T>)
         for (std::ptrdiff_t column = 0; column < shape.width; column += side) {
             const std::ptrdiff_t bottom = std::min<std::ptrdiff_t>(top + strip<T>, shape.height), j = std::min(column, shape.width - side);
             std::ptrdiff_t i = top;
-            for (; i + side <= bottom; i += side) transposeOne(i, j);
-            if (i < bottom) transposeOne(bottom - side, j);
+            for (; i + side <= bottom; i += side) put(j, i, transposed(at(i, j)));
+            if (i < bottom) put(j, bottom - side, transposed(at(bottom - side, j)));
         }
-}
-// `at` and `put` for matrices whose rows are adjacent elements.
-template <class T> auto partsOf(const Matrix<const T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j) { return loadWhole<Lanes<T, fullLanes<T>>>(matrix.at(i, 0) + j); };
-}
-template <class T> auto storingIn(const Matrix<T>& matrix) {
-    return [=](std::ptrdiff_t i, std::ptrdiff_t j, const auto& square) {
-        T* row = matrix.at(i, 0) + j;
-        for (const auto& elements : square) {
-            storeWhole(row, elements);
-            row = shifted(row, matrix.rowStride);
-        }
-    };
 }
 
 // ---- Small matrices, held in registers as one row ----
@@ -67,8 +70,8 @@ template <class Whole, std::size_t n> constexpr HeldBy registersWith(const std::
 template <int width, int height, class Whole, int... place>
 constexpr HeldBy sourcesOf = registersWith<Whole>(std::array{transposedFrom<width, height>(place)...});
 
-// The result, of so many columns and rows; `stored(r)` is register r of the source. A register of the result takes one shuffle if two of
-// the source hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
+// The result, which has `width` columns; `stored(r)` is register r of the source. A register of the result takes one shuffle if two of the
+// source hold its elements, else three. What a compiler makes of single elements moved between registers is far slower.
 template <int width, int height, class Whole, class Stored> Whole transposed(const Stored& stored) {
     using Register = typename Whole::Register;
     using Bits = Lanes<std::conditional_t<Whole::lanes == 2, long, int>, Whole::lanes>;  // integers are shuffled without a copy
@@ -97,8 +100,15 @@ template <int width, int height, class T, class At> void transposeWhole(const At
     constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
     constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
     if constexpr (areSquares || fillAllRegisters) {
-        const auto part = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return at.template operator()<lanes>(i * height + j); };
-        transposeSquares<T>({height, width}, part, storingIn(Dense<T>{to}.view({width, height}).member(0)));
+        const auto squareFrom = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
+            Square<T> square;
+            for (int r = 0; r < lanes; ++r) square.row[r] = at.template operator()<lanes>((i + r) * height + j);
+            return square;
+        };
+        const auto storeIn = [to](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) {
+            for (int r = 0; r < lanes; ++r) storeWhole(to + (i + r) * width + j, square.row[r]);
+        };
+        transposeSquares<T>({height, width}, squareFrom, storeIn);
     } else {
         constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
         using Whole = InRegisters<T, lastIsAlone ? last : elements>;
