@@ -60,7 +60,8 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 
 // ---- The table ----
 
-// By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h).
+// By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h). Larger squares are shapes like any
+// other: matrix_small.h has them.
 template <class T, template <class> class Array>
 constexpr auto squareKernels = tableOf<3>([](auto l) {
     return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
