@@ -101,6 +101,7 @@ void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
     };
     if (singleA)
         for (int i = 0; i < rows; ++i) readRow(i, a.member(0));
+#pragma GCC unroll 2  // products of 2x2 matrices take up to 1.3 times as long without
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         InRegisters<T, columns> rowsOfB[inner];
         loadRows<layout, inner>(rowsOfB, b.member(k), columns);
