@@ -154,29 +154,33 @@ constexpr bool isInTableOfFewRows(int inner, const Extent& extent) {
 
 // ---- The choice of a kernel, for sums of `inner` terms ----
 
-// Blocks of columns, one after the other: wide products in blocks of two registers.
+template <class T, template <class> class Array>
+void multiplyBlock(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
+    const int layout = int(layoutOf<T>(true, b));
+    const std::ptrdiff_t place = extent.columns - 1;
+    if (inner <= fewTerms) kernels<T, Array, 1, fewTerms>[layout][inner - 1][place](a, b, d, extent);
+    else kernels<T, AnyView, fewTerms + 1, mostTerms>[layout][inner - fewTerms - 1][place](a, b, d, extent);
+}
+
+// Wide products go in blocks of two registers, one after the other.
 template <class T, template <class> class Array>
 void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const int layout = int(layoutOf<T>(true, b));
-    const std::ptrdiff_t columns = extent.columns, most = columns <= mostColumns<T> ? columns : 2 * fullLanes<T>;
-    for (std::ptrdiff_t j = 0; j < columns; j += most) {
-        const std::ptrdiff_t width = std::min(most, columns - j);
-        const auto multiply = [&](const auto& kernelFor) {
-            kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
-        };
-        if (inner <= fewTerms) multiply(kernels<T, Array, 1, fewTerms>[layout][inner - 1]);
-        else multiply(kernels<T, AnyView, fewTerms + 1, mostTerms>[layout][inner - fewTerms - 1]);
-    }
+    const auto [count, rows, columns, stepped] = extent;
+    if (columns <= mostColumns<T>) return multiplyBlock<T, Array>(inner, extent, a, b, d);
+    constexpr std::ptrdiff_t most = 2 * fullLanes<T>;
+    for (std::ptrdiff_t j = 0; j < columns; j += most)
+        multiplyBlock<T, Array>(inner, {count, rows, std::min(most, columns - j), stepped}, a, b.columnsFrom(j), d.columnsFrom(j));
 }
 
 template <class T, template <class> class Array>
 void multiplyRows(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     if constexpr (isStandard<Array<T>>) {
         const auto [count, rows, columns, stepped] = extent;
-        if (rows == 1 && b.isSingle())  // the members are the rows of one matrix
+        const bool sharesB = count > 1 && b.isSingle();
+        if (sharesB && rows == 1)  // the members are the rows of one matrix
             return multiplyInBlocks<T, StandardView>(inner, {1, count, columns, count * stepped}, {a.base, 0, a.objStride, a.elemStride}, b,
                                                      {d.base, 0, d.objStride, d.elemStride});
-        if ((count == 1 || !b.isSingle()) && isInTableOfFewRows(inner, extent))  // these read b for every product
+        if (!sharesB && isInTableOfFewRows(inner, extent))
             return fewRowsKernels<T>[int(layoutOf<T>(true, b))][rows - 1][inner - 2][columns - 2](a, b, d, extent);
     }
     multiplyInBlocks<T, Array>(inner, extent, a, b, d);
