@@ -58,8 +58,11 @@ template <int n, int lanes, class T, class At> void load(RealOf<T, lanes>* eleme
     for (int j = 0; j < n; ++j) elements[j] = loadEach<lanes, T>([&](int l) { return at(l, j); });
 }
 template <int n, int lanes, class T, class At> void store(const RealOf<T, lanes>* elements, const At& at) {
-    for (int j = 0; j < n; ++j)
-        for (int l = 0; l < lanes; ++l) store(at(l, j), numberOf(l, elements[j]));
+    for (int j = 0; j < n; ++j) {
+        T* places[lanes];  // found first: after each write, GCC would read the pointers to them again
+        for (int l = 0; l < lanes; ++l) places[l] = at(l, j);
+        for (int l = 0; l < lanes; ++l) store(places[l], numberOf(l, elements[j]));
+    }
 }
 
 // ---- Adjacent elements: those of lane l begin at `at(l)` ----

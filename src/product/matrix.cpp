@@ -63,8 +63,8 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
         const bool square = rows == inner && columns == inner;
         const bool fromFirst = square && inner > 2 && inner <= rules.template mostFromFirst<T, Description>(adjacent);
         const bool inTurn64f = rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>;
-        const bool inTurn = fromFirst || !adjacent || inTurn64f;
-        const ProductShape shape{rows, inner, columns, adjacent, {fromFirst, inTurn, Code1::transposed, Code2::transposed}};
+        const ProductAdditions additions{fromFirst, !adjacent || inTurn64f, Code1::transposed, Code2::transposed};
+        const ProductShape shape{rows, inner, columns, adjacent, additions};
 
         const int64_t results = int64_t{rows} * columns * count.members;
         const int64_t elements =

@@ -35,6 +35,7 @@ struct ProductAdditions {
         constexpr int lanes = fullLanes<T>;
         constexpr Stepping ofRegister{lanes, lanes};
         const int left = rows % 4;
+        if (fromFirst) return startingWithFirst;
         if (inTurn) return vmkm::inTurn;
         if (row < rows - left) return ofRegister;
         if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 4 : 8};

@@ -45,21 +45,21 @@ void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
     } else if constexpr (layout == FactorLayout::apart) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::gather([&](int j) { return b.at(l, j); });
-    } else {  // as many columns at a time as a register has lanes, transposed there
+    } else {  // as many columns at a time as a register has lanes, transposed there; a constant r keeps them in registers
         constexpr bool oneIsLeft = Row::lanes == 2 && most > 2 && most % 2 == 1;
         if constexpr (oneIsLeft)  // in both lanes: to transpose it with the column before takes 1.1 times as long
             for (int l = 0; l < inner; ++l) rows[l].part[Row::registers - 1] = filled(load(b.at(l, most - 1)));
-        for (int r = 0; r < Row::registers - oneIsLeft; ++r) {
+        forEachConstant<Row::registers - oneIsLeft>([&](auto r) {
             typename Row::Register part[inner];
             loadAdjacent<inner, Row::lanes, T>(part,
                                                [&](int lane) { return b.at(0, std::min(Row::first(r, columns) + lane, columns - 1)); });
             for (int l = 0; l < inner; ++l) rows[l].part[r] = part[l];
-        }
+        });
     }
 }
 
 // The kernel for `inner` terms in a sum and `most` columns. More than four may be fewer that fill as many registers: `extent` says how
-// many. From order 3 on, the sums of squares start with the first product.
+// many. The squares of matrix_squares.h have `inner` rows, too, and from order 3 on their sums start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;
@@ -90,34 +90,35 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     }
 }
 
-// Up to three rows, which are no loop. A single a is read once: each element stays in all lanes of a register. The kernel above takes 1.2
-// to 2.5 times as long.
-template <class T, FactorLayout layout, int rows, int inner, int columns>
-void multiplyFewRows(const StandardView<const T>& as, const StandardView<const T>& bs, const StandardView<T>& ds, const Extent& extent) {
-    constexpr int lanes = fullLanes<T>;
-    const std::ptrdiff_t count = extent.count;
-    const auto a = as, b = bs;
-    const auto d = ds;
-    const auto multiplyIn = [&]<Stepping by>(const auto& elementOfA) {
-        InRegisters<T, columns> rowsOfB[inner]{};
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
-            loadRows<layout, inner>(rowsOfB, b.member(k), columns);
-            for (int i = 0; i < rows; ++i)
-                sumOfKnown<T, by, inner>([&](int l) { return elementOfA(k, i, l) * rowsOfB[l]; }).store(d.member(k).at(i, 0));
+// Up to three rows, which are no loop: the kernel above takes 1.2 to 2.5 times as long. Views come by value: with copies in here that
+// lambdas refer to, a single product takes up to 1.5 times as long.
+template <FactorLayout layout, int rows, int inner, int columns, bool singleA, Stepping by, class A, class B, class D>
+void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
+    using T = typename D::Element;
+    Lanes<T, fullLanes<T>> elementsOfA[rows][inner];  // each in all lanes; those of a single a are read once
+    const auto readRow = [&](int i, const Matrix<const T>& from) {
+        for (int l = 0; l < inner; ++l) elementsOfA[i][l] = filled(load(from.at(i, l)));
+    };
+    if (singleA)
+        for (int i = 0; i < rows; ++i) readRow(i, a.member(0));
+#pragma GCC unroll 2  // products of 2x2 matrices take up to 1.3 times as long without
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        InRegisters<T, columns> rowsOfB[inner];
+        loadRows<layout, inner>(rowsOfB, b.member(k), columns);
+        for (int i = 0; i < rows; ++i) {
+            if (!singleA) readRow(i, a.member(k));
+            sumOfKnown<T, by, inner>([&](int l) { return elementsOfA[i][l] * rowsOfB[l]; }).store(d.member(k).at(i, 0));
         }
-    };
-    const auto multiplyAll = [&](const auto& elementOfA) {
-        if (inner >= leastStepped && extent.stepped) multiplyIn.template operator()<Stepping{lanes, lanes}>(elementOfA);
-        else multiplyIn.template operator()<inTurn>(elementOfA);
-    };
-    if (a.isSingle()) {
-        Lanes<T, lanes> elements[rows][inner];
-        for (int i = 0; i < rows; ++i)
-            for (int l = 0; l < inner; ++l) elements[i][l] = filled(load(a.member(0).at(i, l)));
-        multiplyAll([&](std::ptrdiff_t, int i, int l) { return elements[i][l]; });
-    } else {
-        multiplyAll([&](std::ptrdiff_t k, int i, int l) { return load(a.member(k).at(i, l)); });
     }
+}
+template <class T, template <class> class Array, FactorLayout layout, int rows, int inner, int columns>
+void multiplyFewRows(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
+    const auto multiplyIn = [&]<Stepping by>() {
+        if (a.isSingle()) multiplyUnrolled<layout, rows, inner, columns, true, by>(extent.count, a, b, asArray(d));
+        else multiplyUnrolled<layout, rows, inner, columns, false, by>(extent.count, a, b, asArray(d));
+    };
+    if (inner >= leastStepped && extent.stepped) multiplyIn.template operator()<Stepping{fullLanes<T>, fullLanes<T>}>();
+    else multiplyIn.template operator()<inTurn>();
 }
 
 // ---- The tables ----
@@ -142,7 +143,7 @@ constexpr auto fewRowsKernels = tableOf<2>([](auto l) {
     return tableOf<3>([=](auto h) {
         return tableOf<3>([=](auto i) {
             return tableOf<3>([=](auto j) -> ProductKernel<T, StandardView>* {
-                return multiplyFewRows<T, FactorLayout{l()}, h() + 1, i() + 2, j() + 2>;
+                return multiplyFewRows<T, StandardView, FactorLayout{l()}, h() + 1, i() + 2, j() + 2>;
             });
         });
     });
@@ -153,29 +154,33 @@ constexpr bool isInTableOfFewRows(int inner, const Extent& extent) {
 
 // ---- The choice of a kernel, for sums of `inner` terms ----
 
-// Blocks of columns, one after the other: wide products in blocks of two registers.
+template <class T, template <class> class Array>
+void multiplyBlock(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
+    const int layout = int(layoutOf<T>(true, b));
+    const std::ptrdiff_t place = extent.columns - 1;
+    if (inner <= fewTerms) kernels<T, Array, 1, fewTerms>[layout][inner - 1][place](a, b, d, extent);
+    else kernels<T, AnyView, fewTerms + 1, mostTerms>[layout][inner - fewTerms - 1][place](a, b, d, extent);
+}
+
+// Wide products go in blocks of two registers, one after the other.
 template <class T, template <class> class Array>
 void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    const int layout = int(layoutOf<T>(true, b));
-    const std::ptrdiff_t columns = extent.columns, most = columns <= mostColumns<T> ? columns : 2 * fullLanes<T>;
-    for (std::ptrdiff_t j = 0; j < columns; j += most) {
-        const std::ptrdiff_t width = std::min(most, columns - j);
-        const auto multiply = [&](const auto& kernelFor) {
-            kernelFor[width - 1](a, b.columnsFrom(j), d.columnsFrom(j), {extent.count, extent.rows, width, extent.stepped});
-        };
-        if (inner <= fewTerms) multiply(kernels<T, Array, 1, fewTerms>[layout][inner - 1]);
-        else multiply(kernels<T, AnyView, fewTerms + 1, mostTerms>[layout][inner - fewTerms - 1]);
-    }
+    const auto [count, rows, columns, stepped] = extent;
+    if (columns <= mostColumns<T>) return multiplyBlock<T, Array>(inner, extent, a, b, d);
+    constexpr std::ptrdiff_t most = 2 * fullLanes<T>;
+    for (std::ptrdiff_t j = 0; j < columns; j += most)
+        multiplyBlock<T, Array>(inner, {count, rows, std::min(most, columns - j), stepped}, a, b.columnsFrom(j), d.columnsFrom(j));
 }
 
 template <class T, template <class> class Array>
 void multiplyRows(int inner, const Extent& extent, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     if constexpr (isStandard<Array<T>>) {
         const auto [count, rows, columns, stepped] = extent;
-        if (rows == 1 && b.isSingle())  // the members are the rows of one matrix
+        const bool sharesB = count > 1 && b.isSingle();
+        if (sharesB && rows == 1)  // the members are the rows of one matrix
             return multiplyInBlocks<T, StandardView>(inner, {1, count, columns, count * stepped}, {a.base, 0, a.objStride, a.elemStride}, b,
                                                      {d.base, 0, d.objStride, d.elemStride});
-        if (!b.isSingle() && isInTableOfFewRows(inner, extent))
+        if (!sharesB && isInTableOfFewRows(inner, extent))
             return fewRowsKernels<T>[int(layoutOf<T>(true, b))][rows - 1][inner - 2][columns - 2](a, b, d, extent);
     }
     multiplyInBlocks<T, Array>(inner, extent, a, b, d);

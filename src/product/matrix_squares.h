@@ -30,33 +30,6 @@ void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, 
     }
 }
 
-// The same for doubles. What all members share is read once.
-template <template <class> class Array, FactorLayout layout>
-void multiplyOrder2(const Array<const double>& as, const Array<const double>& bs, const Array<double>& ds, const Extent& extent) {
-    const std::ptrdiff_t count = extent.count;
-    const auto a = as, b = bs;
-    const auto d = asArray(ds);
-    const bool manyA = !a.isSingle(), manyB = !b.isSingle();
-    Lanes<double, 2> ofA[2][2];
-    InRegisters<double, 2> rowsOfB[2];
-    const auto readA = [&](std::ptrdiff_t k) {
-        for (int i : {0, 1})
-            for (int l : {0, 1}) ofA[i][l] = filled(load(a.member(k).at(i, l)));
-    };
-    readA(0);
-    loadRows<layout, 2>(rowsOfB, b.member(0), 2);
-    const auto multiply = [&]<bool readsA, bool readsB>() {
-        for (std::ptrdiff_t k = 0; k < count; ++k) {
-            if (readsA) readA(k);
-            if (readsB) loadRows<layout, 2>(rowsOfB, b.member(k), 2);
-            for (int i : {0, 1}) storeWhole(d.member(k).at(i, 0), 0 + ofA[i][0] * rowsOfB[0].part[0] + ofA[i][1] * rowsOfB[1].part[0]);
-        }
-    };
-    if (manyA && manyB) multiply.template operator()<true, true>();
-    else if (manyA) multiply.template operator()<true, false>();
-    else multiply.template operator()<false, true>();
-}
-
 // Reads the rows of a 4x4 matrix; or its columns, where it is used transposed. Returns whether it is.
 inline bool load4x4(Lanes<float, 4>* lines, const Matrix<const float>& m) {
     const bool transposed = m.elemStride != sizeof(float);
@@ -87,15 +60,17 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 
 // ---- The table ----
 
-// By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h).
+// By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h). Larger squares are shapes like any
+// other: matrix_small.h has them.
 template <class T, template <class> class Array>
 constexpr auto squareKernels = tableOf<3>([](auto l) {
     return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
         constexpr FactorLayout layout{l()};
         constexpr int order = i() + 2;
         constexpr bool fillsRegisters = sizeof(T) == 4 && layout != FactorLayout::apart;
-        if constexpr (layout != FactorLayout::apart && order == 2) return multiplyOrder2<Array, layout>;
+        if constexpr (fillsRegisters && order == 2) return multiplyOrder2<Array, layout>;
         else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<Array>;
+        else if constexpr (layout != FactorLayout::apart && order == 2) return multiplyFewRows<T, Array, layout, 2, 2, 2>;
         else return multiplyMembers<T, Array, layout, order, order, true>;
     });
 });
