@@ -24,7 +24,7 @@ struct Rules {
 template <class Op, class Extent> struct Combine {
     Extent extent;
 
-    void operator()(auto count, void*, const auto&... view) const { combine(Op{}, extent, count, view...); }
+    void operator()(auto count, void* /*scratch*/, const auto&... view) const { combine(Op{}, extent, count, view...); }
 };
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
@@ -42,8 +42,8 @@ public:
 
         if constexpr (arrays)
             if (count.members > 1) {
-                const bool adjacent = !std::is_same_v<D, PerElement> && areAdjacent<T>(dst, src...);
-                return inSlices(count, work<T, D>(shape, count.members, adjacent), adjacent, {}, Combine<Op, Extent>{extent},
+                const bool adjacent = haveAdjacentRows<T, D>(dst, src...);
+                return inSlices(count, work<T, D>(shape, count.members, adjacent), adjacent, noScratch, Combine<Op, Extent>{extent},
                                 dst.view(shape), source<Codes>(src, shape)...);
             }
         // One member, of an array too, goes its way without slices, which would take up to half of its time.

@@ -59,9 +59,9 @@ vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standa
     auto kernel = &transformSlice<Homogeneous, Elements::strided>;
     if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
     if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
-    const auto run = [&](int32_t points, void*, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
+    const auto run = [&](int32_t points, void* /*scratch*/, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
     const Work work{count.members, {mostOnOneThread}, count.members};
-    return inSlices(count, work, adjacentPoints, {}, run, src2.view({3, 1}), dst.view({3, 1}));
+    return inSlices(count, work, adjacentPoints, noScratch, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 
 }  // namespace

@@ -135,10 +135,9 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
     else return operand.view(stored);
 }
 
-// An operand without gaps that goes with one of this code: it has a member for each matrix of an array, or one for a single matrix.
-template <class Code, class T> StandardView<T> same(StandardView<T> view) {
-    if (!Code::array) view.objStride = 0;
-    return view;
+// Whether the elements of all rows are adjacent, in operands of this description.
+template <class T, class Description, class... Operands> bool haveAdjacentRows(const Operands&... operands) {
+    return !std::is_same_v<Description, PerElement> && areAdjacent<T>(operands...);
 }
 
 }  // namespace vmkm

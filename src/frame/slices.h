@@ -52,7 +52,7 @@ template <class Kernel, class... Views>
     return callKernel(kernel, members, memory, views...);
 }
 
-// Calls kernel(members, memory, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
+// Calls kernel(members, scratch, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
 // the first member of the slice; a single object is the same for all. Of a function of single objects, `members` is a constant. Returns the
 // status of the first member that fails.
 template <class Many, class Kernel, class... Views>

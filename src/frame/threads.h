@@ -11,6 +11,7 @@ struct Scratch {
     void* callers = nullptr;
     std::size_t bytes = 0;
 };
+constexpr Scratch noScratch;
 
 // The members that a slice has to keep together. In `reduce` and `product`, some promised additions depend on a member's place in its
 // group of two or four: slices of whole groups give the same bits on any number of threads. Members of other families are independent.

@@ -70,6 +70,12 @@ template <class View> View asArray(View view) {
     return view;
 }
 
+// The first member alone, which is the same for all members of other arrays.
+template <class T> StandardView<T> asSingle(StandardView<T> view) {
+    view.objStride = 0;
+    return view;
+}
+
 template <class T> struct PerElementMatrix {
     T* const* table;
     std::ptrdiff_t offset, rowStep, elemStep;
@@ -125,8 +131,7 @@ template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single)
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
-// Whether the elements of every row are adjacent, for views or for the operands of a call. Constants have no say as operands, nor have
-// views of other types than T.
+// Whether the elements of every row are adjacent. Constants have no say, nor has what holds other elements than T.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
         if constexpr (OfAnotherType<Operand, T> || !requires { operand.elemStride; }) return true;

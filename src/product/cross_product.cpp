@@ -13,7 +13,8 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
         constexpr Length length{3};
         if (const auto failure = ChecksOf<D>::failure({length, count}, src1, src2, dst)) return failure;
 
-        const auto kernel = []<Elements elements>(auto members, void*, auto x, auto y, auto results) {  // copies stay in registers
+        // Its views are copies, which stay in registers.
+        const auto kernel = []<Elements elements>(auto members, void* /*scratch*/, auto x, auto y, auto results) {
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<RealOf<T, lanes>, 3>;
             const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
@@ -30,7 +31,8 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
             });
         };
         const int64_t vectors = int64_t{count.members} + (X::array ? count.members : 1) + (Y::array ? count.members : 1);
-        return forMembers<T>(count, {vectors, {3000}, count.members}, {}, kernel, src1.view(length), src2.view(length), dst.view(length));
+        return forMembers<T>(count, {vectors, {3000}, count.members}, noScratch, kernel, src1.view(length), src2.view(length),
+                             dst.view(length));
     }
 };
 

@@ -29,7 +29,7 @@ void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Arr
 // What all functions of a description share. `elements`: of all operands.
 template <class T, class Description, class Many, class A, class B, class D>
 vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
-    const auto kernel = [&](int32_t members, void*, const auto& a, const auto& b, const auto& d) {
+    const auto kernel = [&](int32_t members, void* /*scratch*/, const auto& a, const auto& b, const auto& d) {
         if constexpr (std::is_same_v<Description, PerElement>) {
             multiplyApart<T>(shape, members, a, b, d);
         } else if (isSmallSquare(shape)) {
@@ -41,7 +41,7 @@ vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements,
     const int64_t products = int64_t{count.members} * shape.rows * shape.columns * shape.inner;
     const int64_t nanoseconds = products / (shape.adjacent ? 16 : 4);  // so many in each
     const Work work{elements, limits.of<T, Description>(), nanoseconds, wholeGroups, /*countsAll=*/true};
-    return inSlices(count, work, shape.adjacent, {}, kernel, a, b, d);
+    return inSlices(count, work, shape.adjacent, noScratch, kernel, a, b, d);
 }
 
 // dst = src1 src2, for an array if one of them is one.
@@ -59,7 +59,7 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
         const Sizes given{stored1.positive() && stored2.positive(), count.members, inner == shape2.height};
         if (const auto failure = UsualChecks::failure(given, src1, src2, dst)) return failure;
 
-        const bool adjacent = !std::is_same_v<Description, PerElement> && areAdjacent<T>(src1, src2, dst);
+        const bool adjacent = haveAdjacentRows<T, Description>(src1, src2, dst);
         const bool square = rows == inner && columns == inner;
         const bool fromFirst = square && inner > 2 && inner <= rules.template mostFromFirst<T, Description>(adjacent);
         const bool inTurn64f = rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>;

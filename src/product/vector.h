@@ -46,7 +46,7 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
         const auto d = dst.view(Length{results});
-        Layout layout = !isPerElement<Description> && areAdjacent<T>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
+        Layout layout = haveAdjacentRows<T, Description>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
         if constexpr (hasAligned<T, Description>)
             if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && count.members >= additions.alignedCount)
                 layout = Layout::aligned;
@@ -58,13 +58,13 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
                         products / (isAdjacent ? 16 : 4), wholeGroups, /*countsAll=*/!hasAdded};
-        const auto run = [layout, terms = terms, results = results](int32_t members, void*, const auto&... views) {
+        const auto run = [layout, terms = terms, results = results](int32_t members, void* /*scratch*/, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
                 multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
             else multiply<T, Description>(layout, views..., members, terms, results);
         };
-        if constexpr (hasAdded) return inSlices(count, work, isAdjacent, {}, run, a, x, src3.view(src3Length), d);
-        else return inSlices(count, work, isAdjacent, {}, run, a, x, x, d);  // x stands for the b that is not there
+        if constexpr (hasAdded) return inSlices(count, work, isAdjacent, noScratch, run, a, x, src3.view(src3Length), d);
+        else return inSlices(count, work, isAdjacent, noScratch, run, a, x, x, d);  // x stands for the b that is not there
     }
 
 private:

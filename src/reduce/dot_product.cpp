@@ -97,7 +97,7 @@ template <class X, class Y> struct DotProduct {
         };
         const int64_t vectors = int64_t{count.members} + (Y::array ? count.members : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());
-        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
+        return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src1.view(length), src2.view(length));
     }
 };
 

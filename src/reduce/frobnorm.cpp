@@ -172,7 +172,7 @@ template <class X> struct FrobNorm {
             else normsOfAdjacentDoubles(norms, layout);
         };
         const Work work = workOn<T>(shape.elements() * count.members, limits.of<T, D>());
-        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 

@@ -20,7 +20,7 @@ template <class X> struct L2Norm {
                                                                                     [&](auto) { return Squares{asArray(vectors)}; });
         };
         const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
-        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src.view(length));
+        return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(length));
     }
 };
 

@@ -29,7 +29,7 @@ template <class X> struct Trace {
                                                                             [&](auto) { return Diagonals{asArray(matrices)}; });
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.members, {3600});
-        return forMembers<T>(count, work, Scratch{}, kernel, dst.view(Length{1}), src.view(shape));
+        return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(shape));
     }
 };
 

@@ -76,7 +76,7 @@ template <class A, class X> struct CholeskyBackSubst {
         if (const auto failure = ChecksOf<D>::failure({shape, count}, src, src2, dst)) return failure;
         const Length length{shape.order};
         const Limit limit = (A::array ? limitsOfMava : limitsOfMva).template of<T, D>();
-        return solveSystems<CholeskySolver, A, X, T>(shape, count, limit, {}, src2.view(length), dst.view(length), src.view(shape));
+        return solveSystems<CholeskySolver, A, X, T>(shape, count, limit, noScratch, src2.view(length), dst.view(length), src.view(shape));
     }
 };
 

@@ -94,8 +94,9 @@ template <class A, class X> struct LUBackSubst {
                                          SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, pivotOrder, src2, dst)) return failure;
         const Length length{shape.order};
-        return solveSystems<LUSolver, A, X, T>(shape, count, {A::array ? 1200 : 700}, {}, src2.view(length), dst.view(length),
-                                               src.view(shape), same<A>(pivotOrder.view(length)));
+        const auto pivots = pivotOrder.view(length);
+        return solveSystems<LUSolver, A, X, T>(shape, count, {A::array ? 1200 : 700}, noScratch, src2.view(length), dst.view(length),
+                                               src.view(shape), A::array ? pivots : asSingle(pivots));
     }
 };
 
