@@ -36,7 +36,6 @@ template <class T, As as, Kind kind> void makePositiveDefinite(Objects<T, as, ki
 // That the lower triangle of `l` holds the factor of each matrix, with the reciprocals of its diagonal, and nothing else was written.
 template <class T, As as, Kind kind> void expectFactors(Objects<T, as, kind>& l, const Objects<T, as, kind>& a) {
     EXPECT_TRUE(l.gapsUntouched());
-    const Objects<T, as, kind> before(l.rows, l.rows, l.count);
     for (int k = 0; k < l.count; ++k)
         for (int i = 0; i < l.rows; ++i) {
             for (int j = 0; j <= i; ++j) {
@@ -46,7 +45,7 @@ template <class T, As as, Kind kind> void expectFactors(Objects<T, as, kind>& l,
                 if (l.rows <= 8) ASSERT_EQ(bits(l(k, i, j)), bits(expected)) << k << ' ' << i << ' ' << j;
                 else ASSERT_NEAR(l(k, i, j), expected, 4 * epsilon<T>) << k << ' ' << i << ' ' << j;
             }
-            for (int j = i + 1; j < l.rows; ++j) ASSERT_EQ(l(k, i, j), before(k, i, j));
+            for (int j = i + 1; j < l.rows; ++j) ASSERT_EQ(l(k, i, j), l.remembered(k, i, j));
         }
 }
 

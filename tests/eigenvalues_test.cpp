@@ -360,6 +360,7 @@ TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
 TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
+        fill(inPlace.src, apart.src);
         ASSERT_EQ(apart.find(both), vmkmOk);
         ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
                        9, scratchFor<double>(order, true)),

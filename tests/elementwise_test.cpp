@@ -11,7 +11,7 @@
 
 namespace {
 
-// An operand as the names of functions have it.
+// An operand, by its letters in the names of functions. Lists of them are in the order of the C arguments: of Sub_cv, too, {v, c}.
 enum class Code { m, t, ma, ta, v, va, c, ca };
 using enum Code;
 constexpr bool isArray(Code code) { return code == ma || code == ta || code == va || code == ca; }
@@ -59,13 +59,11 @@ struct Operand {
 };
 template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as, kind(ofCode)> {
     using Base = Objects<T, as, kind(ofCode)>;
-    OperandOf(Size size, Gaps gaps, int number) : Base(size.height, size.width, size.count, gaps) {
+    OperandOf(Size size, Gaps gaps) : Base(size.height, size.width, size.count, gaps) {
         code = ofCode;
         members = this->count;
         strides = {&this->objStride, &this->rowStride, &this->elemStride};
         byteOffset = &this->offset;
-        fill(*this, [&](int k, int i, int j) { return Base::operator()(k, i, j) + number; });  // no two operands alike
-        this->remember();
     }
     double operator()(int k, int i, int j) const override {
         if (!isArray(ofCode)) k = 0;
@@ -85,11 +83,11 @@ template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as
             Base::args());
     }
 };
-using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps, int number);
+using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps);
 template <class T, As as> MakeOperand makeOperand(Code code) {
     constexpr auto make = []<Code code>() -> MakeOperand {
-        return [](Size size, Gaps gaps, int number) -> std::unique_ptr<Operand> {
-            return std::make_unique<OperandOf<T, as, code>>(stored(code, size), gaps, number);
+        return [](Size size, Gaps gaps) -> std::unique_ptr<Operand> {
+            return std::make_unique<OperandOf<T, as, code>>(stored(code, size), gaps);
         };
     };
     const MakeOperand all[] = {make.template operator()<m>(),  make.template operator()<t>(), make.template operator()<ma>(),
@@ -132,8 +130,8 @@ struct Function {
         if (!matrices()) size.height = 1;
         if (!arrays()) size.count = 1;
         const Code one = matrices() ? m : v, each = matrices() ? ma : va;
-        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps, 0)};
-        for (Code code : codes) made.sources.push_back(operand(code)(size, gaps, static_cast<int>(made.sources.size())));
+        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps)};
+        for (Code code : codes) made.sources.push_back(operand(code)(size, gaps));
         return made;
     }
 };

@@ -312,10 +312,10 @@ template <class Array, class Single> void expectSameAsSingles(int n, int results
         for (int count = 0; count <= 9; ++count) {
             SCOPED_TRACE(testing::Message() << count << " vectors of " << n << " with gaps " << gap << ", " << dstGap);
             Vectors src(1, n, count + 1, {.object = gap, .shift = 1}), dst(1, results, count + 1, {.object = dstGap, .shift = 1});
-            const auto expect = [&](const Vectors& original, const Vectors& written) {
+            const auto expect = [&](const Vectors& written) {
                 for (int k = 0; k < count; ++k) {
                     Vec<4> one, source;
-                    for (int j = 0; j < n; ++j) source[j] = original(k, 0, j);
+                    for (int j = 0; j < n; ++j) source[j] = src.remembered(k, 0, j);
                     single(source.data(), one.data());
                     for (int j = 0; j < results; ++j) EXPECT_EQ(written(k, 0, j), one[j]) << "vector " << k;
                 }
@@ -324,12 +324,12 @@ template <class Array, class Single> void expectSameAsSingles(int n, int results
             const auto [to, toStride, toElem] = dst.args();
             const float behind = dst(count, 0, 0);
             EXPECT_EQ(array(from, fromStride, to, toStride, count), vmkmOk);
-            expect(src, dst);
+            expect(dst);
             EXPECT_EQ(dst(count, 0, 0), behind);
             EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
             if (n != results) continue;
             array(from, fromStride, from, fromStride, count);
-            expect(Vectors(1, n, count + 1, {.object = gap}), src);
+            expect(src);
         }
 }
 

@@ -25,6 +25,14 @@ constexpr auto invertMa = VMKM_ARRAYS(vmkmInvert_ma);
 // As much as the functions may use.
 template <class T> Scratch<T> scratchFor(int order) { return Scratch<T>(order * order * sizeof(T) + order * sizeof(int32_t)); }
 
+// Each row and column has a large element, which wanders from member to member.
+template <class Objects> void makeRegular(Objects& a) {
+    fill(a, [&](int k, int i, int j) {
+        const int place = k % 2 ? i : a.rows - 1 - i;
+        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
+    });
+}
+
 template <class Objects> long double determinant(const Objects& a, int k) {
     const int n = a.rows;
     std::vector<std::vector<long double>> m(n, std::vector<long double>(n));
@@ -56,10 +64,10 @@ TEST(Determinant, OfAllOrders) {
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
                 std::vector<T> dst(count + 1, 99);
+                makeRegular(src);
                 ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), dst.data(), count), vmkmOk);
                 for (int k = 0; k < count; ++k) {
-                    const long double expected = determinant(src, k), size = std::max(std::pow(2.0L, n), std::abs(expected));
-                    EXPECT_NEAR(dst[k] / size, expected / size, n * n * epsilon<T>);
+                    EXPECT_NEAR(dst[k] / determinant(src, k), 1, n * n * epsilon<T>);
                     copyMember(one, src, k);
                     T alone;
                     ASSERT_EQ(call(detM, one, n, scratchFor<T>(n), &alone), vmkmOk);
@@ -81,17 +89,10 @@ template <class A, class X> double residual(const A& a, int k, const X& x, int l
                 sum += term;
                 size += std::abs(term);
             }
+            if (std::isnan(sum)) return INFINITY;
             worst = std::max(worst, static_cast<double>(std::abs(sum) / size));
         }
     return worst;
-}
-
-// Each row and column has a large element, which wanders from member to member.
-template <class Objects> void makeRegular(Objects& a) {
-    fill(a, [&](int k, int i, int j) {
-        const int place = k % 2 ? i : a.rows - 1 - i;
-        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
-    });
 }
 
 TEST(Inverse, OfAllOrders) {
@@ -211,6 +212,7 @@ TEST(Inverse, OfOrder3AddsInItsOrder) {
             };
             Objects<T, as, Kind::matrices> src(3, 3, count, gaps), dst(3, 3, count, gaps);
             Objects<T, as, Kind::matrix> one(3, 3, 1, gaps), inverse(3, 3, 1, gaps);
+            makeRegular(src);
             call(invertMa, src, scratchFor<T>(3), dst, 3, count);
             for (int k = 0; k < count; ++k) {
                 expectInverse<T>(steps(true), src, k, dst);
@@ -405,6 +407,7 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
     everywhere([]<class T, As as>() {
         for (int n = 2; n <= 6; ++n) {
             Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
+            fill(others, dst);  // also where both fail
             std::minstd_rand random;
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
             call(invertMa, src, scratchFor<T>(n), dst, n, src.count);

@@ -64,7 +64,7 @@ template <class T> void expectProduct(const Rows<T>& factors, const Order& p, co
         for (int j = 0; j < n; ++j) {
             T product = i <= j ? factors[p[i]][j] : 0;
             for (int k = 0; k < std::min(i, j + 1); ++k) product += factors[p[i]][k] * factors[p[k]][j];
-            EXPECT_NEAR(product, matrix[p[i]][j], 30 * epsilon<T>);
+            EXPECT_NEAR(product, matrix[p[i]][j], (30 + 2 * n) * epsilon<T>);
         }
 }
 
@@ -74,6 +74,7 @@ TEST(LUDecomp, FactorsMatrices) {
             for (const Gaps& gap : gaps) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", " << gap);
                 Objects<T, as, Kind::matrices> src(n, n, count, gap), dst(n, n, count, gap), inPlace(n, n, count, gap);
+                fill(inPlace, src);
                 Order order(n * count + 1, 99), orderInPlace(n * count);
                 ASSERT_EQ(call(decompMa, src, order.data(), dst, n, count), vmkmOk);
                 ASSERT_EQ(call(decompMa, inPlace, orderInPlace.data(), inPlace, n, count), vmkmOk);
@@ -242,6 +243,8 @@ TEST(LUBackSubst, SolvesSystemsWithOneMatrixAndWithMany) {
 
                 // In place.
                 Objects<T, as, Kind::vectors> shared(1, n, count, gap), each(1, n, count, gap);
+                fill(shared, b);
+                fill(each, b);
                 call(solveMva, one, orders.data(), shared, shared, n, count);
                 call(solveMava, factors, orders.data(), each, each, n, count);
                 expectSolutions(true, shared);

@@ -47,13 +47,11 @@ template <class T, As from, As to> void copiesMatricesAndVectors() {
         const auto [width, height, count] = size;
         Objects<T, from, Kind::matrices> src(height, width, count, srcGaps);
         Objects<T, to, Kind::matrices> dst(height, width, count, dstGaps);
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(copy<T, from, to, true>(), src, dst, width, height, count), vmkmOk);
         expectMoved(dst, src);
 
         Objects<T, from, Kind::vectors> vectors(1, width, count, srcGaps);
         Objects<T, to, Kind::vectors> copies(1, width, count, dstGaps);
-        copies.set(0, 0, 0, 7);
         ASSERT_EQ(call(copy<T, from, to, false>(), vectors, copies, width, count), vmkmOk);
         expectMoved(copies, vectors);
     });
@@ -100,7 +98,6 @@ TEST(Extract, AllKindsFromAllDescriptions) {
     const auto extracts = [](const auto& functions, auto src, bool transposed, auto... sizes) {
         const int rows = transposed ? src.columns : src.rows, columns = transposed ? src.rows : src.columns;
         Objects<typename decltype(src)::Element, As::standard, Kind::matrices> dst(rows, columns, src.count);
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(functions, src, std::get<0>(dst.args()), sizes...), vmkmOk);
         expectMoved(dst, [&](int k, int i, int j) { return transposed ? src(k, j, i) : src(k, i, j); });
     };
@@ -135,7 +132,6 @@ TEST(Extract, ElementsThat32BitsCannotCount) {
 template <class T, As as> void transposes(Size size, Gaps srcGaps, Gaps dstGaps) {
     const auto [width, height, count] = size;
     const auto transpose = [&](const auto& functions, auto src, auto dst, auto... many) {
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(functions, src, src.columns, src.rows, dst, many...), vmkmOk);
         expectMoved(dst, [&](int k, int i, int j) { return src(k, j, i); });
     };

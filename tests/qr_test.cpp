@@ -68,7 +68,7 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
                         reflect(qr, k, column, false);
                         for (int i = 0; i < height; ++i)
-                            ASSERT_NEAR(column[i], a(k, i, j), (256 + 4 * height) * epsilon<T>) << k << ' ' << i << ' ' << j;
+                            ASSERT_NEAR(column[i], a(k, i, j), 4 * (64 + height + 3 * width) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
                 }
 

@@ -23,11 +23,8 @@ constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
 // Operands of numbers so different in size that another order of additions shows in most of their sums.
 template <class T, As as, Kind kind> struct Terms : Objects<T, as, kind> {
     Terms(int rows, int columns, int count, Gaps gaps = {}) : Objects<T, as, kind>(rows, columns, count, gaps) {
-        std::minstd_rand random(7);
-        fill(*this, [&](int, int, int) {
-            const double number = std::uniform_real_distribution<>(-1, 1)(random);
-            return std::ldexp(static_cast<T>(number), random() % 7);
-        });
+        fill(*this,
+             [](int, int, int) { return std::ldexp(static_cast<T>(randomElement()), static_cast<int>(3 * std::abs(randomElement()))); });
     }
 };
 
@@ -274,9 +271,8 @@ template <class T, As as> T frobNormSum(const Squares<T>& q) {
     return q.continued(8, q.adjacent ? "(0+2)+(1+3)" : "(0+1)+(2+3)");
 }
 
-template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, int fromEnd, int inLastGroup, bool aligned) {
+template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, bool inGroup, bool aligned) {
     const int n = q.width == q.height ? q.width : 0;
-    const bool inGroup = fromEnd > inLastGroup;
     if (single<T>) {
         if (n == 3) return inGroup ? added("(((0+1)+8)+(2+3))+((4+5)+(6+7))", q.all) : q.columns("0+1+2", "0+1+2");
         if (n == 4) return q.columns("(0+1)+(2+3)", inGroup ? "(0+1)+(2+3)" : "(0+2)+(1+3)");
@@ -371,10 +367,11 @@ TEST(FrobNorm, AddsInItsOrder) {
                 std::vector<T> dst(count + 1, 99);
                 ASSERT_EQ(call(frobNormMa, src, width, height, dst.data(), count), vmkmOk);
                 const bool aligned = src.objStride % 16 == 0 && src.rowStride % 16 == 0;
+                constexpr int lanes = 16 / sizeof(T), inGroups = count / lanes * lanes;
                 for (int k = 0; k < count; ++k) {
                     const Squares<T> q = squares(k);
                     const bool known = as == As::standard && q.adjacent;
-                    const T sum = known ? frobNormSumOfAdjacent(q, count - k, single<T> ? 3 : 1, aligned) : frobNormSumOfOthers<T, as>(q);
+                    const T sum = known ? frobNormSumOfAdjacent(q, k < inGroups, aligned) : frobNormSumOfOthers<T, as>(q);
                     EXPECT_EQ(bits(dst[k]), bits(std::sqrt(sum))) << k;
                 }
                 EXPECT_EQ(dst[count], 99);
