@@ -199,6 +199,7 @@ TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
                     Objects<T, as, Kind::matrices> a(n, n, count, {.elem = gap});
                     Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
                     Objects<T, as, Kind::vectors> x(1, n, count, {.elem = gap});
+                    makePositiveDefinite(a);
                     const int questions = questionsForThreads([&] { run(a, one, x, count); });
                     EXPECT_EQ(questions, count > most) << sizeof(T) << int(as) << gap << ' ' << limit << ' ' << count;
                 }

@@ -410,7 +410,8 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
             fill(others, dst);  // also where both fail
             std::minstd_rand random;
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
-            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            EXPECT_TRUE(status == vmkmOk || status == vmkmErrSingularMatrix) << status;
             for (int k = 0; k < src.count; k += 4)
                 for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
             ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
@@ -427,13 +428,14 @@ TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
             std::minstd_rand random(7);
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 100000); });
             fill(dst, [](int, int, int) { return T(0); });
-            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
             int singular = 0;
             for (int k = 0; k < src.count; ++k) {
                 if (dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0) ++singular;
                 else EXPECT_LT(residual(src, k, dst, k), 1500 * epsilon<T>) << n << ' ' << k;
             }
             EXPECT_LT(singular, src.count / 2);
+            EXPECT_EQ(status, singular ? vmkmErrSingularMatrix : vmkmOk);
         }
     });
 }

@@ -123,7 +123,7 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
     template <class T, As as> static Operands<T, as> operands(int results, int terms, int count, Gaps gaps = {}) {
         return {results, terms, count, gaps, gaps};
     }
-    template <class O, class D> vmkmStatusCode run(O& o, D& d) const {
+    template <class O, class D> Status run(O& o, D& d) const {
         const auto with = [&](auto&... added) {
             if constexpr (array) return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d, o.count);
             else return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d);

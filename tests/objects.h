@@ -211,6 +211,26 @@ private:
 #define VMKM_SINGLES(name) \
     Functions { name##_32f, name##_64f, name##_32f, name##_64f, name##_32f_P, name##_64f_P }
 
+// The status of a call. One that nobody looks at must be vmkmOk.
+class Status {
+public:
+    explicit Status(vmkmStatusCode code) : code(code) {}
+    Status(const Status&) = delete;
+    ~Status() {
+        if (!isSeen) {
+            EXPECT_EQ(code, vmkmOk) << "from a call whose status nobody looks at";
+        }
+    }
+    operator vmkmStatusCode() const {
+        isSeen = true;
+        return code;
+    }
+
+private:
+    const vmkmStatusCode code;
+    mutable bool isSeen = false;
+};
+
 // Calls a C function with its flat argument list, put together from operands, scratch memory and plain arguments.
 template <class Operand>
     requires requires(Operand& operand) { operand.args(); }
@@ -218,13 +238,13 @@ auto flat(Operand& operand) { return operand.args(); }
 template <class Plain>
     requires(!requires(Plain plain) { plain.args(); })
 auto flat(Plain plain) { return std::tuple{plain}; }
-template <class Function, class... Args> vmkmStatusCode call(Function* function, Args&&... args) {
-    return std::apply(function, std::tuple_cat(flat(args)...));
+template <class Function, class... Args> Status call(Function* function, Args&&... args) {
+    return Status(std::apply(function, std::tuple_cat(flat(args)...)));
 }
 
 // Of the functions of one name, calls the one for the element type and the description of the first operand.
 template <class... Pointers, class T, As as, Kind kind, class... Args>
-vmkmStatusCode call(const Functions<Pointers...>& functions, Objects<T, as, kind>& first, Args&&... args) {
+Status call(const Functions<Pointers...>& functions, Objects<T, as, kind>& first, Args&&... args) {
     return call(functions.template get<T, as>(), first, args...);
 }
 

@@ -57,7 +57,7 @@ template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Func
                 {transposed2 ? columns : inner, transposed2 ? inner : columns, array2 ? count : 1, gaps},
                 {rows, columns, array ? count : 1, gaps}};
     }
-    template <class A, class B, class D> vmkmStatusCode multiply(A& a, B& b, D& d) const {
+    template <class A, class B, class D> Status multiply(A& a, B& b, D& d) const {
         if constexpr (array) return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
         else return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d);
     }

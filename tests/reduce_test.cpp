@@ -389,7 +389,7 @@ TEST(FrobNorm, AddsInItsOrder) {
 // Some orders depend on a member's place in the array, which must not become its place in a thread's part.
 TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        const int count = 100003;
+        const int count = 120003;
         Terms<T, as, Kind::matrices> matrices(3, 3, count);
         Terms<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
         std::vector<T> dst(4 * count);
