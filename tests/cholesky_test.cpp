@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "faults.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -215,6 +216,7 @@ TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
 }
 
 TEST(Cholesky, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     float a[1] = {1}, x[1] = {1};
     float *const at[] = {a}, *const xt[] = {x};
     struct {

@@ -7,6 +7,7 @@
 #include <limits>
 #include <vector>
 
+#include "faults.h"
 #include "mode.h"
 #include "objects.h"
 
@@ -431,6 +432,7 @@ TEST(GeneralEigen, StaysOnItsThreadUpToItsLimit) {
 
 // Mends one argument after another: what is still wrong decides the status.
 TEST(GeneralEigen, ChecksInOrder) {
+    expectChecksOfAll(valuesM, valuesMa, bothM, bothMa, leftM, leftMa, rightM, rightMa);
     everywhere([]<class T, As as>() {
         for (const bool vectors : {false, true}) {
             constexpr vmkmStatusCode badPlace = as == As::standard ? vmkmErrBadStride : vmkmErrBadOffset;
@@ -501,6 +503,7 @@ TEST(GeneralEigen, SizeOfScratch) {
     for (const auto& [size, order, expected] : sizes) {
         EXPECT_EQ(size(order, &bytes), vmkmOk);
         EXPECT_EQ(bytes, expected);
+        expectChecks(size);
     }
 }
 

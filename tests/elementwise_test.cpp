@@ -453,6 +453,8 @@ TEST(Elementwise, ChecksEveryOperand) {
             if (source->code != c) checkAll(*source);
         checkAll(*call.dst);
         EXPECT_TRUE(call.dst->untouched());
+        call.size.height = 0;
+        EXPECT_EQ(call(), function.matrices() ? vmkmErrSizeNotPositive : vmkmOk);
     });
 }
 

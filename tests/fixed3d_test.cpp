@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -486,6 +487,7 @@ TEST(AffineTransform3DH, IsTheSameOnAnyNumberOfThreads) {
 }
 
 TEST(AffineTransform3DH, ReportsTheFirstFault) {
+    expectChecks(vmkmAffineTransform3DH_mva_32f);
     float x[16]{};
     const auto status = [&](const float* src, int32_t stride, int32_t elemStride, int32_t dstStride, int32_t count) {
         return vmkmAffineTransform3DH_mva_32f(x, 16, 4, src, stride, elemStride, x, dstStride, 4, count);

@@ -521,19 +521,20 @@ TEST(Inverse, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(Inverse, ReportsTheFirstFault) {
+    expectChecksOfAll(detM, detMa, invertM, invertMa);
     everywhere([]<class T, As as>() {
-        Objects<T, as, Kind::matrices> many(1, 1, 1);
-        Objects<T, as, Kind::matrix> one(1, 1, 1);
+        Objects<T, as, Kind::matrices> many(1, 1, 1), manyInverses(1, 1, 1);
+        Objects<T, as, Kind::matrix> one(1, 1, 1), oneInverse(1, 1, 1);
         T room[2], dst[1];
         const auto at = [&](bool given) { return given ? room : nullptr; };
         const auto determinants = [&](bool given, int n, int count) { return call(detMa, many, n, at(given), dst, count); };
-        const auto inverses = [&](bool given, int n, int count) { return call(invertMa, many, at(given), many, n, count); };
+        const auto inverses = [&](bool given, int n, int count) { return call(invertMa, many, at(given), manyInverses, n, count); };
         const auto determinant = [&](bool given, int n, int) { return call(detM, one, n, at(given), dst); };
-        const auto inverse = [&](bool given, int n, int) { return call(invertM, one, at(given), one, n); };
+        const auto inverse = [&](bool given, int n, int) { return call(invertM, one, at(given), oneInverse, n); };
         expectFaultsInOrder(determinants, many);
-        expectFaultsInOrder(inverses, many);
+        expectFaultsInOrder(inverses, many, manyInverses);
         expectFaultsInOrder(determinant, one);
-        expectFaultsInOrder(inverse, one);
+        expectFaultsInOrder(inverse, one, oneInverse);
     });
 }
 

@@ -332,6 +332,7 @@ TEST(LU, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(LU, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> matrices(1, 1, 1), factors(1, 1, 1);
         Objects<T, as, Kind::vectors> vectors(1, 1, 1), solutions(1, 1, 1);
@@ -351,6 +352,7 @@ TEST(LU, ReportsTheFirstFault) {
         expectFaultsInOrder(decomposeAll, matrices, factors);
         expectFaultsInOrder(solveEach, matrices, vectors, solutions);
         expectFaultsInOrder(solveShared, vectors, solutions);
+        expectFaultsInOrder(solveShared, matrix);
         expectFaultsInOrder(decompose, matrix, factorsOfOne);
         expectFaultsInOrder(solveOne, matrix, vector, solution);
     });

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "faults.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -236,6 +237,7 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
 }
 
 TEST(MatrixVector, ChecksItsArgumentsInOrder) {
+    forEveryFunction([](const auto& product) { expectChecksOfAll(product.functions); });
     const double matrix[6] = {}, vector[3] = {};
     double result[3] = {};
     const double* const vectors[] = {vector};

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -43,6 +44,8 @@ template <class T, As from, As to, bool matrices> auto copy() {
 }
 
 template <class T, As from, As to> void copiesMatricesAndVectors() {
+    expectChecks(copy<T, from, to, true>());
+    expectChecks(copy<T, from, to, false>());
     inLayouts([](Gaps srcGaps, Gaps dstGaps, Size size) {
         const auto [width, height, count] = size;
         Objects<T, from, Kind::matrices> src(height, width, count, srcGaps);
@@ -257,6 +260,9 @@ template <class T, std::size_t n> void expectOrders(const Checks<T> (&cases)[n])
 }
 
 TEST(Move, OrderOfChecks) {
+    expectChecksOfAll(VMKM_SINGLES(vmkmExtract_m), VMKM_SINGLES(vmkmExtract_t), VMKM_SINGLES(vmkmExtract_v), VMKM_ARRAYS(vmkmExtract_ma),
+                      VMKM_ARRAYS(vmkmExtract_ta), VMKM_ARRAYS(vmkmExtract_va), VMKM_SINGLES(vmkmTranspose_m),
+                      VMKM_ARRAYS(vmkmTranspose_ma), VMKM_ARRAYS(vmkmLoadIdentity_ma));
     using F = Arguments<float>;
     using D = Arguments<double>;
     expectOrders<float>({

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "faults.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -209,6 +210,7 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
 }
 
 TEST(Product, ChecksItsArgumentsInOrder) {
+    forEveryProduct([](const auto& product) { expectChecksOfAll(product.functions); });
     const float matrix[9] = {};
     float result[9] = {};
     const float* const sources[] = {matrix};

@@ -4,6 +4,7 @@
 #include <limits>
 #include <string>
 
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -243,6 +244,7 @@ TEST(QR, AsksForThreadsAboveItsLimitOfWork) {
 }
 
 TEST(QR, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     float a[2] = {1}, x[2] = {1}, memory[2];
     float *const at[] = {a, a}, *const xt[] = {x, x};
     struct {

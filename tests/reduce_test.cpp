@@ -423,20 +423,23 @@ TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
 }
 
 TEST(Reductions, ReportTheFirstFault) {
+    expectChecksOfAll(dotVv, dotVav, dotVava, normV, normVa, traceM, traceMa, frobNormM, frobNormMa);
     everywhere([]<class T, As as>() {
         T dst[1];
         const auto at = [&](bool good) { return good ? dst : nullptr; };
-        Objects<T, as, Kind::vectors> vectors(1, 1, 1);
+        Objects<T, as, Kind::vectors> vectors(1, 1, 1), others(1, 1, 1);
         Objects<T, as, Kind::matrices> matrices(1, 1, 1);
-        Objects<T, as, Kind::vector> vector(1, 1, 1);
+        Objects<T, as, Kind::vector> vector(1, 1, 1), other(1, 1, 1);
         Objects<T, as, Kind::matrix> matrix(1, 1, 1);
-        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVav, vectors, vector, at(d), n, count); }, vectors);
-        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVava, vectors, vectors, at(d), n, count); }, vectors);
+        const auto dotWithOne = [&](bool d, int n, int count) { return call(dotVav, vectors, vector, at(d), n, count); };
+        expectFaultsInOrder(dotWithOne, vectors);
+        expectFaultsInOrder(dotWithOne, vector);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVava, vectors, others, at(d), n, count); }, vectors, others);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(normVa, vectors, at(d), n, count); }, vectors);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(traceMa, matrices, n, at(d), count); }, matrices);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(frobNormMa, matrices, 1, n, at(d), count); }, matrices);
 
-        expectFaultsInOrder([&](bool d, int n, int) { return call(dotVv, vector, vector, at(d), n); }, vector);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(dotVv, vector, other, at(d), n); }, vector, other);
         expectFaultsInOrder([&](bool d, int n, int) { return call(normV, vector, at(d), n); }, vector);
         expectFaultsInOrder([&](bool d, int n, int) { return call(traceM, matrix, n, at(d)); }, matrix);
         expectFaultsInOrder([&](bool d, int n, int) { return call(frobNormM, matrix, 1, n, at(d)); }, matrix);

@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "faults.h"
 #include "mode.h"
 #include "objects.h"
 
@@ -299,6 +300,7 @@ TEST(EigenSym, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(EigenSym, ReportsTheFirstFault) {
+    expectChecksOfAll(valuesM, valuesMa, vectorsM, vectorsMa);
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> src(1, 1, 1), vectors(1, 1, 1);
         Objects<T, as, Kind::matrix> one(1, 1, 1), oneVectors(1, 1, 1);
