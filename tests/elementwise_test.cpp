@@ -284,8 +284,16 @@ const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  
                       {5, 1, 4}, {7, 9, 2}, {45, 50, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
-// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless.
+// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless. Every small size,
+// many of which have kernels of their own, comes without gaps.
 template <class Test> void inAllLayouts(const Function& function, const Test& test) {
+    for (int width = 1; width <= 9; ++width)
+        for (int height = 1; height <= (function.matrices() ? 9 : 1); ++height) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height);
+            if (!function.sized && width != 3) continue;
+            Call call = function({width, height, 11});
+            test(call);
+        }
     for (const Size& size : sizes)
         for (const Gaps& gaps : layouts)
             for (const Gaps& dstGaps : {gaps, gapless}) {

@@ -100,6 +100,24 @@ template <class Test> void forEveryProduct(const Test& test) {
 
 constexpr Gaps adjacent{}, adjacentWithGaps{.row = 1, .object = 3, .shift = 1}, apart{.elem = 1, .row = 1, .object = 2};
 
+template <class T, As as, class Product>
+void expectProducts(const Product& product, int rows, int inner, int columns, int members, const Gaps& gaps) {
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, description " << int(as) << ", " << rows << 'x' << inner << 'x' << columns
+                                    << ", " << gaps);
+    auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
+    ASSERT_EQ(product.multiply(o.a, o.b, o.d), vmkmOk);
+    for (int i = 0; i < rows; ++i) {
+        const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
+        for (int k = 0; k < o.d.count; ++k)
+            for (int j = 0; j < columns; ++j) {
+                std::vector<T> products(inner);
+                for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
+                ASSERT_EQ(o.d(k, i, j), inSteps(steps.products, steps.partials, products)) << "at " << k << ' ' << i << ' ' << j;
+            }
+    }
+    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.b.untouched());
+}
+
 TEST(Product, AddsInTheStatedOrder) {
     const struct {
         int rows, inner, columns, members = 3;
@@ -113,22 +131,13 @@ TEST(Product, AddsInTheStatedOrder) {
     forEveryProduct([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [rows, inner, columns, members] : shapes)
-                for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
-                    auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
-                    ASSERT_EQ(product.multiply(o.a, o.b, o.d), vmkmOk);
-                    for (int i = 0; i < rows; ++i) {
-                        const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
-                        for (int k = 0; k < o.d.count; ++k)
-                            for (int j = 0; j < columns; ++j) {
-                                std::vector<T> products(inner);
-                                for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
-                                ASSERT_EQ(o.d(k, i, j), inSteps(steps.products, steps.partials, products))
-                                    << sizeof(T) << static_cast<int>(as) << ' ' << rows << 'x' << inner << 'x' << columns << " gap "
-                                    << gaps.elem << " at " << k << ' ' << i << ' ' << j;
-                            }
-                    }
-                    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.b.untouched());
-                }
+                for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart})
+                    expectProducts<T, as>(product, rows, inner, columns, members, gaps);
+            // Small shapes, many of which have kernels of their own.
+            for (int rows : {1, 2, 3, 5})
+                for (int inner = 1; inner <= 9; ++inner)
+                    for (int columns : {1, 2, 3, 4, 5, 7})
+                        for (const Gaps& gaps : {adjacent, apart}) expectProducts<T, as>(product, rows, inner, columns, 5, gaps);
         });
     });
 }

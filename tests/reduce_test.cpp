@@ -94,7 +94,7 @@ template <class T, As as> VectorAdditions normAdditions(bool array, bool adjacen
 
 // Calls test(length, gaps, other gaps); vectors of adjacent elements come aligned to 16 bytes, without gaps, and off any alignment.
 template <class Test> void forVectors(const Test& test) {
-    for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 11, 21}) {
+    for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 21}) {
         const Gaps aligned = {.object = -length & 3}, gapless, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
         for (auto [first, second] :
              {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {spaced, spaced}, {gapless, spaced}}) {
@@ -351,9 +351,11 @@ TEST(FrobNorm, AddsInItsOrder) {
     struct Size {
         int width, height;
     };
-    everywhere([]<class T, As as>() {
-        for (auto [width, height] : {Size{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {1, 9}, {3, 1},  {3, 4},
-                                     {3, 7},     {4, 1}, {4, 7}, {5, 3}, {5, 6}, {6, 4}, {6, 9}, {9, 2}, {19, 4}, {41, 3}})
+    std::vector<Size> sizes = {{19, 4}, {41, 3}};
+    for (int width = 1; width <= 9; ++width)
+        for (int height = 1; height <= 9; ++height) sizes.push_back({width, height});
+    everywhere([&]<class T, As as>() {
+        for (auto [width, height] : sizes)
             for (const Gaps& gaps : matrixGaps) {
                 SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << gaps);
                 Terms<T, as, Kind::matrices> src(height, width, count, gaps);
