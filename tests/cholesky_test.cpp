@@ -145,19 +145,27 @@ TEST(CholeskySolution, SubtractsInItsOrder) {
                     }
                     EXPECT_TRUE(solved.gapsUntouched());
                 };
+                const auto expectInPlace = [&](const auto& functions, auto& factors, const auto& given, const auto& solved,
+                                               auto... counts) {
+                    std::remove_cvref_t<decltype(given)> both(1, n, given.count, gaps);
+                    fill(both, given);
+                    ASSERT_EQ(call(functions, factors, both, both, n, counts...), vmkmOk);
+                    expectElements(both, solved);
+                };
                 expect(Operands::mv, f, v, u, call(solveMv, f, v, u, n));
+                expectInPlace(solveMv, f, v, u);
                 expect(Operands::mva, f, b, x, call(solveMva, f, b, x, n, count));
+                expectInPlace(solveMva, f, b, x, count);
                 expect(Operands::mava, l, b, x, call(solveMava, l, b, x, n, count));
+                expectInPlace(solveMava, l, b, x, count);
 
-                // A x = b, where A is the mirror image of its lower triangle. Then once more in place.
+                // A x = b, where A is the mirror image of its lower triangle.
                 for (int k = 0; k < count; ++k)
                     for (int i = 0; i < n; ++i) {
                         double sum = 0;
                         for (int j = 0; j < n; ++j) sum += double(a(k, std::max(i, j), std::min(i, j))) * x(k, 0, j);
                         ASSERT_NEAR(sum, b(k, 0, i), 16 * epsilon<T>);
                     }
-                ASSERT_EQ(call(solveMava, l, b, b, n, count), vmkmOk);
-                expectElements(b, x);
             }
     });
 }

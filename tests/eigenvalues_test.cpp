@@ -361,15 +361,19 @@ TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
 TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
-        fill(inPlace.src, apart.src);
         ASSERT_EQ(apart.find(both), vmkmOk);
-        ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
-                       9, scratchFor<double>(order, true)),
-                  vmkmOk);
-        for (int k = 0; k < 9; ++k) {
-            EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
-        }
-        expectElements(inPlace.src, apart.right);
+        const auto expect = [&, order = order](const auto& vectors, auto* function, auto&... places) {
+            fill(inPlace.src, apart.src);
+            ASSERT_EQ(
+                call(function, inPlace.src, places..., inPlace.re.data(), inPlace.im.data(), order, 9, scratchFor<double>(order, true)),
+                vmkmOk);
+            for (int k = 0; k < 9; ++k) EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
+            expectElements(inPlace.src, vectors);
+        };
+        expect(apart.right, vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.left);
+        expect(apart.left, vmkmEigenValuesVectors_ma_64f, inPlace.right, inPlace.src);
+        expect(apart.right, vmkmEigenValuesVectorsRight_ma_64f, inPlace.src);
+        expect(apart.left, vmkmEigenValuesVectorsLeft_ma_64f, inPlace.src);
     }
 }
 

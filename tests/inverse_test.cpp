@@ -113,6 +113,8 @@ TEST(Inverse, OfAllOrders) {
                     ASSERT_EQ(call(invertM, one, scratch, inverse, n), vmkmOk);
                     EXPECT_TRUE(inverse.gapsUntouched());
                     EXPECT_LT(residual(one, 0, inverse, 0), accuracy) << k;
+                    ASSERT_EQ(call(invertM, one, scratch, one, n), vmkmOk);
+                    expectElements(one, inverse);
                 }
                 ASSERT_EQ(call(invertMa, src, scratch, src, n, count), vmkmOk);
                 expectElements(src, dst);

@@ -94,6 +94,8 @@ TEST(LUDecomp, FactorsMatrices) {
                     EXPECT_EQ(ownOrder, p) << k;
                     EXPECT_EQ(rowsOf(result, 0), factors) << k;
                     EXPECT_TRUE(result.gapsUntouched());
+                    ASSERT_EQ(call(decompM, one, ownOrder.data(), one, n), vmkmOk);
+                    expectElements(one, result);
                 }
                 EXPECT_EQ(orderInPlace, Order(order.begin(), order.end() - 1));
                 EXPECT_TRUE(src.untouched() && dst.gapsUntouched() && inPlace.gapsUntouched());
@@ -211,6 +213,9 @@ TEST(LUBackSubst, SolvesOneSystem) {
                         const std::vector<T> row = rowsOf(matrices, k)[i];
                         EXPECT_NEAR(std::inner_product(row.begin(), row.end(), solution.begin(), T(0)), b(0, 0, i), 50 * epsilon<T>);
                     }
+                    fill(x, b);
+                    ASSERT_EQ(call(solveMv, factors, p.data(), x, x, n), vmkmOk);
+                    EXPECT_EQ(rowsOf(x, 0)[0], solution) << "in place: " << k;
                 }
             }
     });

@@ -19,8 +19,8 @@ template <class Moved, class Expected> void expectMoved(Moved& moved, const Expe
 struct Size {
     int width, height, count;
 };
-const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3},   {6, 6, 3}, {1, 1, 2}, {1, 9, 2},  {9, 1, 2}, {3, 5, 4},
-                      {7, 4, 3}, {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}, {13, 1, 3}, {17, 1, 2}};
+const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3},   {6, 6, 3}, {1, 1, 2}, {1, 9, 2},  {9, 1, 2},  {3, 5, 4},
+                      {7, 4, 3}, {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}, {13, 1, 3}, {17, 1, 2}, {3, 3, 300}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1}};
 
 // Calls `test(source gaps, destination gaps, size)` for each size, with rows of adjacent elements and with others, and for every small

@@ -136,8 +136,10 @@ TEST(Product, AddsInTheStatedOrder) {
             // Small shapes, many of which have kernels of their own.
             for (int rows : {1, 2, 3, 5})
                 for (int inner = 1; inner <= 9; ++inner)
-                    for (int columns : {1, 2, 3, 4, 5, 7})
-                        for (const Gaps& gaps : {adjacent, apart}) expectProducts<T, as>(product, rows, inner, columns, 5, gaps);
+                    for (int columns : {1, 2, 3, 4, 5, 7}) {
+                        expectProducts<T, as>(product, rows, inner, columns, 5, adjacent);
+                        for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);
+                    }
         });
     });
 }
@@ -187,34 +189,31 @@ TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
 }
 
 TEST(Product, WorksInPlaceOnSmallSquares) {
-    const auto onFirst = [](auto& operands) -> auto& { return operands.a; };
-    const auto onSecond = [](auto& operands) -> auto& { return operands.b; };
-    const auto inPlace = []<class T, As as>(const auto& place, const auto& product, int n, int columns, Gaps gaps) {
-        auto o = product.template operands<T, as>(n, n, columns, 3, gaps);
-        product.multiply(o.a, o.b, o.d);
-        auto& result = place(o);
-        product.multiply(o.a, o.b, result);
-        expectElements(result, o.d);
+    const auto inPlace = [](const auto& product, auto& operands, auto& result) {
+        product.multiply(operands.a, operands.b, operands.d);
+        product.multiply(operands.a, operands.b, result);
+        expectElements(result, operands.d);
     };
-    constexpr Kind many = Kind::matrices;
-    const auto mama = product<many, false, many, false>(VMKM_ARRAYS(vmkmMul_mama));
-    const auto mata = product<many, false, many, true>(VMKM_ARRAYS(vmkmMul_mata));
-    const auto tata = product<many, true, many, true>(VMKM_ARRAYS(vmkmMul_tata));
-    const auto mma = product<Kind::matrix, false, many, false>(VMKM_ARRAYS(vmkmMul_mma));
-    const auto mta = product<Kind::matrix, false, many, true>(VMKM_ARRAYS(vmkmMul_mta));
+    forEveryProduct([&]<Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Functions>(
+                        const Product<kind1, transposed1, kind2, transposed2, Functions>& product) {
+        everywhere([&]<class T, As as>() {
+            constexpr Kind result = Product<kind1, transposed1, kind2, transposed2, Functions>::result;
+            constexpr bool tataByElement = kind1 == kind2 && kind1 == Kind::matrices && transposed2 && as == As::perElement;
+            for (int n = 3; n <= 6; ++n)
+                for (const Gaps& gaps : {adjacent, apart}) {
+                    auto first = product.template operands<T, as>(n, n, n, 3, gaps);
+                    auto second = product.template operands<T, as>(n, n, n, 3, gaps);
+                    if constexpr (kind1 == result && (!transposed1 || tataByElement)) inPlace(product, first, first.a);
+                    if constexpr (kind2 == result) inPlace(product, second, second.b);
+                }
+        });
+    });
+    const auto mma = product<Kind::matrix, false, Kind::matrices, false>(VMKM_ARRAYS(vmkmMul_mma));
     everywhere([&]<class T, As as>() {
-        for (int n = 3; n <= 6; ++n)
-            for (const Gaps& gaps : {adjacent, apart}) {
-                inPlace.template operator()<T, as>(onSecond, mama, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mata, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, tata, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mma, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mta, n, n, gaps);
-                inPlace.template operator()<T, as>(onFirst, mama, n, n, gaps);
-                if (as == As::perElement) inPlace.template operator()<T, as>(onFirst, tata, n, n, gaps);
-            }
-        if (as != As::perElement)
-            for (int n = 1; n <= 4; ++n) inPlace.template operator()<T, as>(onSecond, mma, n, 11, adjacent);  // blocks of columns
+        for (int n = 1; n <= 4 && as != As::perElement; ++n) {  // blocks of columns
+            auto o = mma.template operands<T, as>(n, n, 11, 3);
+            inPlace(mma, o, o.b);
+        }
     });
 }
 

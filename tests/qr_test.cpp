@@ -77,6 +77,8 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 copyMember(one, a, 1);
                 ASSERT_EQ(call(decompM, one, scratch.data(), one, width, height), vmkmOk);
                 expectElements(one, [&](int, int i, int j) { return qr(1, i, j); });
+                ASSERT_EQ(call(decompMa, a, scratch.data(), a, width, height, count), vmkmOk);
+                expectElements(a, qr);
             }
     });
 }
@@ -186,11 +188,18 @@ TEST(QRSolution, SolvesOrMinimises) {
                     }
                 };
                 T* const s = scratch.data();
+                const auto expectInPlace = [&, height = height](const auto& given, const auto& solved, const auto& solve) {
+                    std::remove_cvref_t<decltype(given)> both(1, height, given.count, gaps);
+                    fill(both, given);
+                    ASSERT_EQ(solve(both), vmkmOk);
+                    expectElements(solved, both);
+                };
                 expect(Operands::mv, one, v, u, [&] { return call(solveMv, one, s, v, u, width, height); });
+                expectInPlace(v, u, [&](auto& both) { return call(solveMv, one, s, both, both, width, height); });
                 expect(Operands::mva, one, b, x, [&] { return call(solveMva, one, s, b, x, width, height, count); });
+                expectInPlace(b, x, [&](auto& both) { return call(solveMva, one, s, both, both, width, height, count); });
                 expect(Operands::mava, qr, b, x, [&] { return call(solveMava, qr, s, b, x, width, height, count); });
-                ASSERT_EQ(call(solveMava, qr, s, b, b, width, height, count), vmkmOk);
-                expectElements(x, b);
+                expectInPlace(b, x, [&](auto& both) { return call(solveMava, qr, s, both, both, width, height, count); });
             }
     });
 }
