@@ -4,7 +4,8 @@
 //     const bool registered[] = {againstEigen<Product, shapes>(1000, FUNCTION(Mul, mam), FUNCTION(Mul, tata))};
 //
 // An operation, like Product here, tells the sizes of the operands, the order of the library's arguments and what Eigen computes. The
-// letters of a function's name tell the rest. Only Eigen's loop is compiled for each shape.
+// letters of a function's name tell the rest. Only Eigen's loop is compiled for each shape. The means over groups of functions find theirs
+// by name: a new operation needs a place in `groups` in main.cpp.
 #pragma once
 #include <array>
 

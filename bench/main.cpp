@@ -70,9 +70,9 @@ const struct Group {
 } groups[] = {
     {"matrix times matrix", "Mul_[mta]+_.*"},
     {"matrix times vector, Gaxpy", "Mul_[mt]a?va?_.*|Gaxpy_.*"},
-    {"element by element, cross products", "(Add|LComb|Saxpy|CrossProduct)_.*|Mul_.*c.*_.*"},
+    {"element by element, cross products", "(Add|Sub|LComb|Saxpy|CrossProduct)_.*|Mul_.*c.*_.*"},
     {"dot products, norms, traces, transposes, copies", "(DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
-    {"all of these", "(Mul|Gaxpy|Add|LComb|Saxpy|CrossProduct|DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
+    {"all of these", "(Mul|Gaxpy|Add|Sub|LComb|Saxpy|CrossProduct|DotProduct|L2Norm|FrobNorm|Trace|Transpose|Extract|Copy)_.*"},
 };
 
 // Copies all machine code to other physical pages: in some, the same code takes up to four times as long.

@@ -10,7 +10,8 @@
 //     };
 //     const bool registered[] = {againstEigen<Transpose>("Transpose_ma")};
 //
-// No two files may have a case of the same name: GCC takes one for the other, even in unnamed namespaces.
+// No two files may have a case template of the same name: GCC takes one for the other, even in unnamed namespaces. Plain structures and
+// lists of shapes may share theirs.
 #pragma once
 #include <benchmark/benchmark.h>
 

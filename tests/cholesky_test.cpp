@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "faults.h"
 #include "mode.h"
 #include "objects.h"
 #include "sums.h"
@@ -37,7 +38,6 @@ template <class T, As as, Kind kind> void makePositiveDefinite(Objects<T, as, ki
 // That the lower triangle of `l` holds the factor of each matrix, with the reciprocals of its diagonal, and nothing else was written.
 template <class T, As as, Kind kind> void expectFactors(Objects<T, as, kind>& l, const Objects<T, as, kind>& a) {
     EXPECT_TRUE(l.gapsUntouched());
-    const Objects<T, as, kind> before(l.rows, l.rows, l.count);
     for (int k = 0; k < l.count; ++k)
         for (int i = 0; i < l.rows; ++i) {
             for (int j = 0; j <= i; ++j) {
@@ -47,7 +47,7 @@ template <class T, As as, Kind kind> void expectFactors(Objects<T, as, kind>& l,
                 if (l.rows <= 8) ASSERT_EQ(bits(l(k, i, j)), bits(expected)) << k << ' ' << i << ' ' << j;
                 else ASSERT_NEAR(l(k, i, j), expected, 4 * epsilon<T>) << k << ' ' << i << ' ' << j;
             }
-            for (int j = i + 1; j < l.rows; ++j) ASSERT_EQ(l(k, i, j), before(k, i, j));
+            for (int j = i + 1; j < l.rows; ++j) ASSERT_EQ(l(k, i, j), l.remembered(k, i, j));
         }
 }
 
@@ -161,19 +161,27 @@ TEST(CholeskySolution, SubtractsInItsOrder) {
                     }
                     EXPECT_TRUE(solved.gapsUntouched());
                 };
+                const auto expectInPlace = [&](const auto& functions, auto& factors, const auto& given, const auto& solved,
+                                               auto... counts) {
+                    std::remove_cvref_t<decltype(given)> both(1, n, given.count, gaps);
+                    fill(both, given);
+                    ASSERT_EQ(call(functions, factors, both, both, n, counts...), vmkmOk);
+                    expectElements(both, solved);
+                };
                 expect(Operands::mv, f, v, u, call(solveMv, f, v, u, n));
+                expectInPlace(solveMv, f, v, u);
                 expect(Operands::mva, f, b, x, call(solveMva, f, b, x, n, count));
+                expectInPlace(solveMva, f, b, x, count);
                 expect(Operands::mava, l, b, x, call(solveMava, l, b, x, n, count));
+                expectInPlace(solveMava, l, b, x, count);
 
-                // A x = b, where A is the mirror image of its lower triangle. Then once more in place.
+                // A x = b, where A is the mirror image of its lower triangle.
                 for (int k = 0; k < count; ++k)
                     for (int i = 0; i < n; ++i) {
                         double sum = 0;
                         for (int j = 0; j < n; ++j) sum += double(a(k, std::max(i, j), std::min(i, j))) * x(k, 0, j);
                         ASSERT_NEAR(sum, b(k, 0, i), 16 * epsilon<T>);
                     }
-                ASSERT_EQ(call(solveMava, l, b, b, n, count), vmkmOk);
-                expectElements(b, x);
             }
     });
 }
@@ -216,6 +224,7 @@ TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
                     Objects<T, as, Kind::matrices> a(n, n, count, {.elem = gap});
                     Objects<T, as, Kind::matrix> one(n, n, 1, {.elem = gap});
                     Objects<T, as, Kind::vectors> x(1, n, count, {.elem = gap});
+                    makePositiveDefinite(a);
                     const int questions = questionsForThreads([&] { run(a, one, x, count); });
                     EXPECT_EQ(questions, count > most) << sizeof(T) << int(as) << gap << ' ' << limit << ' ' << count;
                 }
@@ -231,6 +240,7 @@ TEST(Cholesky, AsksForThreadsAboveItsLimitOfWork) {
 }
 
 TEST(Cholesky, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     float a[1] = {1}, x[1] = {1};
     float *const at[] = {a}, *const xt[] = {x};
     struct {

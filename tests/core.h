@@ -6,6 +6,8 @@
 //
 // Without one, the library is told: one thread, no feature, no cache size.
 #pragma once
+#include <gtest/gtest.h>
+
 #include <cstdint>
 
 struct CoreAnswers {
@@ -35,8 +37,9 @@ template <class Call> int questionsForThreads(const Call& call) {
     return core.threadsAsked;
 }
 
-// The library may take several threads, and divides the members among them.
+// The library may take several threads. It divides the members among them when there is work for 20 microseconds.
 template <class Call> void onSeveralThreads(const Call& call) {
     const Core core({.threads = 8});
     call();
+    EXPECT_GT(core.threadsAsked, 0) << "not enough work for several threads";
 }

@@ -7,6 +7,7 @@
 #include <limits>
 #include <vector>
 
+#include "faults.h"
 #include "mode.h"
 #include "objects.h"
 
@@ -361,13 +362,18 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
         ASSERT_EQ(apart.find(both), vmkmOk);
-        ASSERT_EQ(call(vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.src, inPlace.left, inPlace.re.data(), inPlace.im.data(), order,
-                       9, scratchFor<double>(order, true)),
-                  vmkmOk);
-        for (int k = 0; k < 9; ++k) {
-            EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
-        }
-        expectElements(inPlace.src, apart.right);
+        const auto expect = [&, order = order](const auto& vectors, auto* function, auto&... places) {
+            fill(inPlace.src, apart.src);
+            ASSERT_EQ(
+                call(function, inPlace.src, places..., inPlace.re.data(), inPlace.im.data(), order, 9, scratchFor<double>(order, true)),
+                vmkmOk);
+            for (int k = 0; k < 9; ++k) EXPECT_EQ(inPlace.results(k)[0], apart.results(k)[0]);
+            expectElements(inPlace.src, vectors);
+        };
+        expect(apart.right, vmkmEigenValuesVectors_ma_64f, inPlace.src, inPlace.left);
+        expect(apart.left, vmkmEigenValuesVectors_ma_64f, inPlace.right, inPlace.src);
+        expect(apart.right, vmkmEigenValuesVectorsRight_ma_64f, inPlace.src);
+        expect(apart.left, vmkmEigenValuesVectorsLeft_ma_64f, inPlace.src);
     }
 }
 
@@ -430,6 +436,7 @@ TEST(GeneralEigen, StaysOnItsThreadUpToItsLimit) {
 
 // Mends one argument after another: what is still wrong decides the status.
 TEST(GeneralEigen, ChecksInOrder) {
+    expectChecksOfAll(valuesM, valuesMa, bothM, bothMa, leftM, leftMa, rightM, rightMa);
     everywhere([]<class T, As as>() {
         for (const bool vectors : {false, true}) {
             constexpr vmkmStatusCode badPlace = as == As::standard ? vmkmErrBadStride : vmkmErrBadOffset;
@@ -500,6 +507,7 @@ TEST(GeneralEigen, SizeOfScratch) {
     for (const auto& [size, order, expected] : sizes) {
         EXPECT_EQ(size(order, &bytes), vmkmOk);
         EXPECT_EQ(bytes, expected);
+        expectChecks(size);
     }
 }
 

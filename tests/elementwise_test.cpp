@@ -11,7 +11,7 @@
 
 namespace {
 
-// An operand as the names of functions have it.
+// An operand, by its letters in the names of functions. Lists of them are in the order of the C arguments: of Sub_cv, too, {v, c}.
 enum class Code { m, t, ma, ta, v, va, c, ca };
 using enum Code;
 constexpr bool isArray(Code code) { return code == ma || code == ta || code == va || code == ca; }
@@ -59,13 +59,11 @@ struct Operand {
 };
 template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as, kind(ofCode)> {
     using Base = Objects<T, as, kind(ofCode)>;
-    OperandOf(Size size, Gaps gaps, int number) : Base(size.height, size.width, size.count, gaps) {
+    OperandOf(Size size, Gaps gaps) : Base(size.height, size.width, size.count, gaps) {
         code = ofCode;
         members = this->count;
         strides = {&this->objStride, &this->rowStride, &this->elemStride};
         byteOffset = &this->offset;
-        fill(*this, [&](int k, int i, int j) { return Base::operator()(k, i, j) + number; });  // no two operands alike
-        this->remember();
     }
     double operator()(int k, int i, int j) const override {
         if (!isArray(ofCode)) k = 0;
@@ -85,11 +83,11 @@ template <class T, As as, Code ofCode> struct OperandOf : Operand, Objects<T, as
             Base::args());
     }
 };
-using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps, int number);
+using MakeOperand = std::unique_ptr<Operand> (*)(Size, Gaps);
 template <class T, As as> MakeOperand makeOperand(Code code) {
     constexpr auto make = []<Code code>() -> MakeOperand {
-        return [](Size size, Gaps gaps, int number) -> std::unique_ptr<Operand> {
-            return std::make_unique<OperandOf<T, as, code>>(stored(code, size), gaps, number);
+        return [](Size size, Gaps gaps) -> std::unique_ptr<Operand> {
+            return std::make_unique<OperandOf<T, as, code>>(stored(code, size), gaps);
         };
     };
     const MakeOperand all[] = {make.template operator()<m>(),  make.template operator()<t>(), make.template operator()<ma>(),
@@ -132,8 +130,8 @@ struct Function {
         if (!matrices()) size.height = 1;
         if (!arrays()) size.count = 1;
         const Code one = matrices() ? m : v, each = matrices() ? ma : va;
-        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps, 0)};
-        for (Code code : codes) made.sources.push_back(operand(code)(size, gaps, static_cast<int>(made.sources.size())));
+        Call made{*this, size, {}, operand(arrays() ? each : one)(size, dstGaps)};
+        for (Code code : codes) made.sources.push_back(operand(code)(size, gaps));
         return made;
     }
 };
@@ -286,8 +284,16 @@ const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  
                       {5, 1, 4}, {7, 9, 2}, {70, 35, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
-// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless.
+// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless. Every small size,
+// many of which have kernels of their own, comes without gaps.
 template <class Test> void inAllLayouts(const Function& function, const Test& test) {
+    for (int width = 1; width <= 9; ++width)
+        for (int height = 1; height <= (function.matrices() ? 9 : 1); ++height) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height);
+            if (!function.sized && width != 3) continue;
+            Call call = function({width, height, 11});
+            test(call);
+        }
     for (const Size& size : sizes)
         for (const Gaps& gaps : layouts)
             for (const Gaps& dstGaps : {gaps, gapless}) {
@@ -455,6 +461,8 @@ TEST(Elementwise, ChecksEveryOperand) {
             if (source->code != c) checkAll(*source);
         checkAll(*call.dst);
         EXPECT_TRUE(call.dst->untouched());
+        call.size.height = 0;
+        EXPECT_EQ(call(), function.matrices() ? vmkmErrSizeNotPositive : vmkmOk);
     });
 }
 

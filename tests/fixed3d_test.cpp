@@ -5,6 +5,7 @@
 #include <limits>
 #include <utility>
 
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -312,10 +313,10 @@ template <class Array, class Single> void expectSameAsSingles(int n, int results
         for (int count = 0; count <= 9; ++count) {
             SCOPED_TRACE(testing::Message() << count << " vectors of " << n << " with gaps " << gap << ", " << dstGap);
             Vectors src(1, n, count + 1, {.object = gap, .shift = 1}), dst(1, results, count + 1, {.object = dstGap, .shift = 1});
-            const auto expect = [&](const Vectors& original, const Vectors& written) {
+            const auto expect = [&](const Vectors& written) {
                 for (int k = 0; k < count; ++k) {
                     Vec<4> one, source;
-                    for (int j = 0; j < n; ++j) source[j] = original(k, 0, j);
+                    for (int j = 0; j < n; ++j) source[j] = src.remembered(k, 0, j);
                     single(source.data(), one.data());
                     for (int j = 0; j < results; ++j) EXPECT_EQ(written(k, 0, j), one[j]) << "vector " << k;
                 }
@@ -324,12 +325,12 @@ template <class Array, class Single> void expectSameAsSingles(int n, int results
             const auto [to, toStride, toElem] = dst.args();
             const float behind = dst(count, 0, 0);
             EXPECT_EQ(array(from, fromStride, to, toStride, count), vmkmOk);
-            expect(src, dst);
+            expect(dst);
             EXPECT_EQ(dst(count, 0, 0), behind);
             EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
-            if (n != results) continue;
+            if (n + gap < results) continue;  // no room to work in place
             array(from, fromStride, from, fromStride, count);
-            expect(Vectors(1, n, count + 1, {.object = gap}), src);
+            expect(src);
         }
 }
 
@@ -366,6 +367,33 @@ TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
             [&](const float* src, float* dst, int stride, int count) { function(by, i, i, src, 12, 640, 480, 0, 1, dst, stride, count); });
 }
 
+// Of a matrix and a vector, either may lie where the result is written.
+TEST(Transforms, MayReplaceTheirSources) {
+    const auto expect = [](const auto& transform) {
+        Vec<4> onVector = a, besideVector = a;
+        transform(m.data(), onVector.data(), onVector.data());
+        transform(m.data(), a.data(), besideVector.data());
+        EXPECT_EQ(onVector, besideVector);
+        Matrix onMatrix = m, besideMatrix = m;
+        transform(onMatrix.data(), a.data(), onMatrix.data());
+        transform(m.data(), a.data(), besideMatrix.data());
+        EXPECT_EQ(onMatrix, besideMatrix);
+    };
+    for (auto* transform :
+         {vmkmAffineTransform_m4v2_32f, vmkmAffineTransform_m4v3_32f, vmkmAffineTransform_m4v4_32f, vmkmAffineTransformCoord_m4v2_32f,
+          vmkmAffineTransformCoord_m4v3_32f, vmkmAffineTransformNormal_m4v2_32f, vmkmAffineTransformNormal_m4v3_32f})
+        expect(transform);
+    Matrix onAxis = m;
+    vmkmRotationAxis_v3m4_32f(onAxis.data(), 1, onAxis.data());
+    EXPECT_EQ(onAxis, result<16>(vmkmRotationAxis_v3m4_32f, m, 1.f));
+    const float* i = identity.data();
+    for (auto* function : {vmkmProject_m4v3_32f, vmkmUnproject_m4v3_32f}) {
+        expect([&](const float* by, const float* src, float* dst) { function(by, i, i, src, 640, 480, 0, 1, dst); });
+        expect([&](const float* by, const float* src, float* dst) { function(i, by, i, src, 640, 480, 0, 1, dst); });
+        expect([&](const float* by, const float* src, float* dst) { function(i, i, by, src, 640, 480, 0, 1, dst); });
+    }
+}
+
 // ---- The screen
 
 // A world and a camera that shows it on a screen of 640 x 480.
@@ -398,6 +426,11 @@ TEST(Screen, ShowsPointsAndFindsThemAgain) {
     EXPECT_EQ(scene.projectAll(points, seen), vmkmOk);
     EXPECT_EQ(scene.unprojectAll(seen, found), vmkmOk);
     expectNear(found, points, 1e-3f);
+    Vec<21> inPlace = points;
+    scene.projectAll(inPlace, inPlace);
+    EXPECT_EQ(inPlace, seen);
+    scene.unprojectAll(inPlace, inPlace);
+    EXPECT_EQ(inPlace, found);
     for (int k = 0; k < 7; ++k) {
         const auto member = [k](const Vec<21>& all) { return Vec<3>{all[3 * k], all[3 * k + 1], all[3 * k + 2]}; };
         const Vec<3> cube = moved(scene.projection, moved(scene.view, moved(scene.world, member(points))));
@@ -471,6 +504,8 @@ TEST(AffineTransform3DH, DividesOrMarksEachPoint) {
                 EXPECT_EQ(dst(k, 0, 0), marked ? FLT_MAX : (gap ? 9 : 8) / depths[k]);  // two orders of additions
             }
             EXPECT_TRUE(src.untouched() && dst.gapsUntouched());
+            EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, src, count), count == 1 ? vmkmOk : vmkmErrZeroDivisor);
+            expectElements(src, dst);
         }
 }
 
@@ -486,6 +521,7 @@ TEST(AffineTransform3DH, IsTheSameOnAnyNumberOfThreads) {
 }
 
 TEST(AffineTransform3DH, ReportsTheFirstFault) {
+    expectChecks(vmkmAffineTransform3DH_mva_32f);
     float x[16]{};
     const auto status = [&](const float* src, int32_t stride, int32_t elemStride, int32_t dstStride, int32_t count) {
         return vmkmAffineTransform3DH_mva_32f(x, 16, 4, src, stride, elemStride, x, dstStride, 4, count);

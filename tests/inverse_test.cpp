@@ -25,6 +25,14 @@ constexpr auto invertMa = VMKM_ARRAYS(vmkmInvert_ma);
 // As much as the functions may use.
 template <class T> Scratch<T> scratchFor(int order) { return Scratch<T>(order * order * sizeof(T) + order * sizeof(int32_t)); }
 
+// Each row and column has a large element, which wanders from member to member.
+template <class Objects> void makeRegular(Objects& a) {
+    fill(a, [&](int k, int i, int j) {
+        const int place = k % 2 ? i : a.rows - 1 - i;
+        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
+    });
+}
+
 template <class Objects> long double determinant(const Objects& a, int k) {
     const int n = a.rows;
     std::vector<std::vector<long double>> m(n, std::vector<long double>(n));
@@ -56,10 +64,10 @@ TEST(Determinant, OfAllOrders) {
                 Objects<T, as, Kind::matrices> src(n, n, count, gaps);
                 Objects<T, as, Kind::matrix> one(n, n, 1, gaps);
                 std::vector<T> dst(count + 1, 99);
+                makeRegular(src);
                 ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), dst.data(), count), vmkmOk);
                 for (int k = 0; k < count; ++k) {
-                    const long double expected = determinant(src, k), size = std::max(std::pow(2.0L, n), std::abs(expected));
-                    EXPECT_NEAR(dst[k] / size, expected / size, n * n * epsilon<T>);
+                    EXPECT_NEAR(dst[k] / determinant(src, k), 1, n * n * epsilon<T>);
                     copyMember(one, src, k);
                     T alone;
                     ASSERT_EQ(call(detM, one, n, scratchFor<T>(n), &alone), vmkmOk);
@@ -81,17 +89,10 @@ template <class A, class X> double residual(const A& a, int k, const X& x, int l
                 sum += term;
                 size += std::abs(term);
             }
+            if (std::isnan(sum)) return INFINITY;
             worst = std::max(worst, static_cast<double>(std::abs(sum) / size));
         }
     return worst;
-}
-
-// Each row and column has a large element, which wanders from member to member.
-template <class Objects> void makeRegular(Objects& a) {
-    fill(a, [&](int k, int i, int j) {
-        const int place = k % 2 ? i : a.rows - 1 - i;
-        return a(k, i, j) + ((place + k) % a.rows == j ? 9 : 0);
-    });
 }
 
 TEST(Inverse, OfAllOrders) {
@@ -112,6 +113,8 @@ TEST(Inverse, OfAllOrders) {
                     ASSERT_EQ(call(invertM, one, scratch, inverse, n), vmkmOk);
                     EXPECT_TRUE(inverse.gapsUntouched());
                     EXPECT_LT(residual(one, 0, inverse, 0), accuracy) << k;
+                    ASSERT_EQ(call(invertM, one, scratch, one, n), vmkmOk);
+                    expectElements(one, inverse);
                 }
                 ASSERT_EQ(call(invertMa, src, scratch, src, n, count), vmkmOk);
                 expectElements(src, dst);
@@ -211,6 +214,7 @@ TEST(Inverse, OfOrder3AddsInItsOrder) {
             };
             Objects<T, as, Kind::matrices> src(3, 3, count, gaps), dst(3, 3, count, gaps);
             Objects<T, as, Kind::matrix> one(3, 3, 1, gaps), inverse(3, 3, 1, gaps);
+            makeRegular(src);
             call(invertMa, src, scratchFor<T>(3), dst, 3, count);
             for (int k = 0; k < count; ++k) {
                 expectInverse<T>(steps(true), src, k, dst);
@@ -430,9 +434,11 @@ TEST(Inverse, DoesNotDependOnOtherMatrices) {
     everywhere([]<class T, As as>() {
         for (int n = 2; n <= 6; ++n) {
             Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
+            fill(others, dst);  // also where both fail
             std::minstd_rand random;
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
-            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            EXPECT_TRUE(status == vmkmOk || status == vmkmErrSingularMatrix) << status;
             for (int k = 0; k < src.count; k += 4)
                 for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
             ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
@@ -449,13 +455,14 @@ TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
             std::minstd_rand random(7);
             fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 100000); });
             fill(dst, [](int, int, int) { return T(0); });
-            call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+            const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
             int singular = 0;
             for (int k = 0; k < src.count; ++k) {
                 if (dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0) ++singular;
                 else EXPECT_LT(residual(src, k, dst, k), 1500 * epsilon<T>) << n << ' ' << k;
             }
             EXPECT_LT(singular, src.count / 2);
+            EXPECT_EQ(status, singular ? vmkmErrSingularMatrix : vmkmOk);
         }
     });
 }
@@ -541,19 +548,20 @@ TEST(Inverse, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(Inverse, ReportsTheFirstFault) {
+    expectChecksOfAll(detM, detMa, invertM, invertMa);
     everywhere([]<class T, As as>() {
-        Objects<T, as, Kind::matrices> many(1, 1, 1);
-        Objects<T, as, Kind::matrix> one(1, 1, 1);
+        Objects<T, as, Kind::matrices> many(1, 1, 1), manyInverses(1, 1, 1);
+        Objects<T, as, Kind::matrix> one(1, 1, 1), oneInverse(1, 1, 1);
         T room[2], dst[1];
         const auto at = [&](bool given) { return given ? room : nullptr; };
         const auto determinants = [&](bool given, int n, int count) { return call(detMa, many, n, at(given), dst, count); };
-        const auto inverses = [&](bool given, int n, int count) { return call(invertMa, many, at(given), many, n, count); };
+        const auto inverses = [&](bool given, int n, int count) { return call(invertMa, many, at(given), manyInverses, n, count); };
         const auto determinant = [&](bool given, int n, int) { return call(detM, one, n, at(given), dst); };
-        const auto inverse = [&](bool given, int n, int) { return call(invertM, one, at(given), one, n); };
+        const auto inverse = [&](bool given, int n, int) { return call(invertM, one, at(given), oneInverse, n); };
         expectFaultsInOrder(determinants, many);
-        expectFaultsInOrder(inverses, many);
+        expectFaultsInOrder(inverses, many, manyInverses);
         expectFaultsInOrder(determinant, one);
-        expectFaultsInOrder(inverse, one);
+        expectFaultsInOrder(inverse, one, oneInverse);
     });
 }
 

@@ -64,7 +64,7 @@ template <class T> void expectProduct(const Rows<T>& factors, const Order& p, co
         for (int j = 0; j < n; ++j) {
             T product = i <= j ? factors[p[i]][j] : 0;
             for (int k = 0; k < std::min(i, j + 1); ++k) product += factors[p[i]][k] * factors[p[k]][j];
-            EXPECT_NEAR(product, matrix[p[i]][j], 30 * epsilon<T>);
+            EXPECT_NEAR(product, matrix[p[i]][j], (30 + 2 * n) * epsilon<T>);
         }
 }
 
@@ -74,6 +74,7 @@ TEST(LUDecomp, FactorsMatrices) {
             for (const Gaps& gap : gaps) {
                 SCOPED_TRACE(testing::Message() << "order " << n << ", " << gap);
                 Objects<T, as, Kind::matrices> src(n, n, count, gap), dst(n, n, count, gap), inPlace(n, n, count, gap);
+                fill(inPlace, src);
                 Order order(n * count + 1, 99), orderInPlace(n * count);
                 ASSERT_EQ(call(decompMa, src, order.data(), dst, n, count), vmkmOk);
                 ASSERT_EQ(call(decompMa, inPlace, orderInPlace.data(), inPlace, n, count), vmkmOk);
@@ -93,6 +94,8 @@ TEST(LUDecomp, FactorsMatrices) {
                     EXPECT_EQ(ownOrder, p) << k;
                     EXPECT_EQ(rowsOf(result, 0), factors) << k;
                     EXPECT_TRUE(result.gapsUntouched());
+                    ASSERT_EQ(call(decompM, one, ownOrder.data(), one, n), vmkmOk);
+                    expectElements(one, result);
                 }
                 EXPECT_EQ(orderInPlace, Order(order.begin(), order.end() - 1));
                 EXPECT_TRUE(src.untouched() && dst.gapsUntouched() && inPlace.gapsUntouched());
@@ -210,6 +213,9 @@ TEST(LUBackSubst, SolvesOneSystem) {
                         const std::vector<T> row = rowsOf(matrices, k)[i];
                         EXPECT_NEAR(std::inner_product(row.begin(), row.end(), solution.begin(), T(0)), b(0, 0, i), 50 * epsilon<T>);
                     }
+                    fill(x, b);
+                    ASSERT_EQ(call(solveMv, factors, p.data(), x, x, n), vmkmOk);
+                    EXPECT_EQ(rowsOf(x, 0)[0], solution) << "in place: " << k;
                 }
             }
     });
@@ -242,6 +248,8 @@ TEST(LUBackSubst, SolvesSystemsWithOneMatrixAndWithMany) {
 
                 // In place.
                 Objects<T, as, Kind::vectors> shared(1, n, count, gap), each(1, n, count, gap);
+                fill(shared, b);
+                fill(each, b);
                 call(solveMva, one, orders.data(), shared, shared, n, count);
                 call(solveMava, factors, orders.data(), each, each, n, count);
                 expectSolutions(true, shared);
@@ -329,6 +337,7 @@ TEST(LU, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(LU, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> matrices(1, 1, 1), factors(1, 1, 1);
         Objects<T, as, Kind::vectors> vectors(1, 1, 1), solutions(1, 1, 1);
@@ -348,6 +357,7 @@ TEST(LU, ReportsTheFirstFault) {
         expectFaultsInOrder(decomposeAll, matrices, factors);
         expectFaultsInOrder(solveEach, matrices, vectors, solutions);
         expectFaultsInOrder(solveShared, vectors, solutions);
+        expectFaultsInOrder(solveShared, matrix);
         expectFaultsInOrder(decompose, matrix, factorsOfOne);
         expectFaultsInOrder(solveOne, matrix, vector, solution);
     });

@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "faults.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -123,7 +124,7 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
     template <class T, As as> static Operands<T, as> operands(int results, int terms, int count, Gaps gaps = {}) {
         return {results, terms, count, gaps, gaps};
     }
-    template <class O, class D> vmkmStatusCode run(O& o, D& d) const {
+    template <class O, class D> Status run(O& o, D& d) const {
         const auto with = [&](auto&... added) {
             if constexpr (array) return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d, o.count);
             else return call(functions, o.a, o.a.columns, o.a.rows, o.x, o.x.columns, added..., d);
@@ -154,6 +155,21 @@ template <class Test> void forEveryFunction(const Test& test) {
 
 constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 
+template <class T, As as, class Product>
+void expectSums(const Product& product, int results, int terms, int count, const Gaps& gaps, const Gaps& dstGaps, bool zeros) {
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, description " << int(as) << ", " << results << 'x' << terms << ", " << gaps
+                                    << " and " << dstGaps);
+    auto o = product.template operands<T, as>(results, terms, count, gaps, dstGaps);
+    if (zeros) o.setAllProductsToNegativeZero();
+    ASSERT_EQ(product.run(o, o.d), vmkmOk);
+    for (int k = 0; k < o.count; ++k)
+        for (int i = 0; i < results; ++i) {
+            const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
+            ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected)) << o.d(k, 0, i) << " not " << expected << ": result " << i << " of member " << k;
+        }
+    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
+}
+
 TEST(MatrixVector, AddsInTheStatedOrder) {
     const int shapes[][2] = {{1, 1},  {2, 2},   {3, 3},   {4, 4},  {5, 5},   {6, 6}, {3, 4}, {4, 3}, {7, 7}, {5, 12},
                              {9, 19}, {10, 13}, {11, 9},  {3, 40}, {2, 3},   {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9},
@@ -169,19 +185,12 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                             // Long arrays: a square, another shape, and all small ones without gaps, which have kernels of their own.
                             const bool gapless = as == As::standard && !dstGaps.object && terms <= 9 && results <= 9;
                             if (count > 12 && !gapless && (zeros || (terms != 5 && terms != 9))) continue;
-                            auto o = product.template operands<T, as>(results, terms, count, gaps, dstGaps);
-                            if (zeros) o.setAllProductsToNegativeZero();
-                            ASSERT_EQ(product.run(o, o.d), vmkmOk);
-                            for (int k = 0; k < o.count; ++k)
-                                for (int i = 0; i < results; ++i) {
-                                    const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
-                                    ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected))
-                                        << o.d(k, 0, i) << " not " << expected << ": type " << sizeof(T) << ", description " << int(as)
-                                        << ", " << results << 'x' << terms << ", " << gaps << gaps.object << dstGaps.object << ", result "
-                                        << i << " of member " << k;
-                                }
-                            EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
+                            expectSums<T, as>(product, results, terms, count, gaps, dstGaps, zeros);
                         }
+            // Small shapes, many of which have kernels of their own.
+            for (int results = 1; results <= 12; ++results)
+                for (int terms = 1; terms <= 12; ++terms)
+                    for (const Gaps& gaps : {Gaps{}, two, apart}) expectSums<T, as>(product, results, terms, 11, gaps, gaps, false);
         });
     });
 }
@@ -236,6 +245,7 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
 }
 
 TEST(MatrixVector, ChecksItsArgumentsInOrder) {
+    forEveryFunction([](const auto& product) { expectChecksOfAll(product.functions); });
     const double matrix[6] = {}, vector[3] = {};
     double result[3] = {};
     const double* const vectors[] = {vector};

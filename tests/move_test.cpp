@@ -5,6 +5,7 @@
 #include <string>
 
 #include "core.h"
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -18,12 +19,18 @@ template <class Moved, class Expected> void expectMoved(Moved& moved, const Expe
 struct Size {
     int width, height, count;
 };
-const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3}, {6, 6, 3},   {1, 1, 2}, {1, 9, 2}, {9, 1, 2},
-                      {3, 5, 4}, {7, 4, 3}, {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}};
+const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3},   {6, 6, 3}, {1, 1, 2}, {1, 9, 2},  {9, 1, 2},  {3, 5, 4},
+                      {7, 4, 3}, {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}, {13, 1, 3}, {17, 1, 2}, {3, 3, 300}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1}};
 
-// Calls `test(source gaps, destination gaps, size)` for each size, with rows of adjacent elements and with others.
+// Calls `test(source gaps, destination gaps, size)` for each size, with rows of adjacent elements and with others, and for every small
+// size, many of which have kernels of their own, without gaps.
 template <class Test> void inLayouts(const Test& test) {
+    for (int width = 1; width <= 9; ++width)
+        for (int height = 1; height <= 9; ++height) {
+            SCOPED_TRACE(testing::Message() << width << " x " << height);
+            test(gapless, gapless, {width, height, 3});
+        }
     for (const Size& size : sizes)
         for (const Gaps& src : layouts)
             for (const Gaps& dst : layouts) {
@@ -43,17 +50,17 @@ template <class T, As from, As to, bool matrices> auto copy() {
 }
 
 template <class T, As from, As to> void copiesMatricesAndVectors() {
+    expectChecks(copy<T, from, to, true>());
+    expectChecks(copy<T, from, to, false>());
     inLayouts([](Gaps srcGaps, Gaps dstGaps, Size size) {
         const auto [width, height, count] = size;
         Objects<T, from, Kind::matrices> src(height, width, count, srcGaps);
         Objects<T, to, Kind::matrices> dst(height, width, count, dstGaps);
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(copy<T, from, to, true>(), src, dst, width, height, count), vmkmOk);
         expectMoved(dst, src);
 
         Objects<T, from, Kind::vectors> vectors(1, width, count, srcGaps);
         Objects<T, to, Kind::vectors> copies(1, width, count, dstGaps);
-        copies.set(0, 0, 0, 7);
         ASSERT_EQ(call(copy<T, from, to, false>(), vectors, copies, width, count), vmkmOk);
         expectMoved(copies, vectors);
     });
@@ -100,7 +107,6 @@ TEST(Extract, AllKindsFromAllDescriptions) {
     const auto extracts = [](const auto& functions, auto src, bool transposed, auto... sizes) {
         const int rows = transposed ? src.columns : src.rows, columns = transposed ? src.rows : src.columns;
         Objects<typename decltype(src)::Element, As::standard, Kind::matrices> dst(rows, columns, src.count);
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(functions, src, std::get<0>(dst.args()), sizes...), vmkmOk);
         expectMoved(dst, [&](int k, int i, int j) { return transposed ? src(k, j, i) : src(k, i, j); });
     };
@@ -135,7 +141,6 @@ TEST(Extract, ElementsThat32BitsCannotCount) {
 template <class T, As as> void transposes(Size size, Gaps srcGaps, Gaps dstGaps) {
     const auto [width, height, count] = size;
     const auto transpose = [&](const auto& functions, auto src, auto dst, auto... many) {
-        dst.set(0, 0, 0, 7);
         ASSERT_EQ(call(functions, src, src.columns, src.rows, dst, many...), vmkmOk);
         expectMoved(dst, [&](int k, int i, int j) { return src(k, j, i); });
     };
@@ -261,6 +266,9 @@ template <class T, std::size_t n> void expectOrders(const Checks<T> (&cases)[n])
 }
 
 TEST(Move, OrderOfChecks) {
+    expectChecksOfAll(VMKM_SINGLES(vmkmExtract_m), VMKM_SINGLES(vmkmExtract_t), VMKM_SINGLES(vmkmExtract_v), VMKM_ARRAYS(vmkmExtract_ma),
+                      VMKM_ARRAYS(vmkmExtract_ta), VMKM_ARRAYS(vmkmExtract_va), VMKM_SINGLES(vmkmTranspose_m),
+                      VMKM_ARRAYS(vmkmTranspose_ma), VMKM_ARRAYS(vmkmLoadIdentity_ma));
     using F = Arguments<float>;
     using D = Arguments<double>;
     expectOrders<float>({

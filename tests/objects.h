@@ -1,5 +1,5 @@
 // Operands for tests: objects in any description, in blocks of exactly the size that the strides describe, so that an access beyond them
-// is a crash, and with known bytes in every gap. At first, the elements are random.
+// is a crash, and with known bytes in every gap. At first, the elements are random, and no two objects have the same.
 //
 //     everywhere([]<class T, As as>() {
 //         Objects<T, as, Kind::matrices> src(3, 4, 5), dst(4, 3, 5);  // rows, columns, members
@@ -35,6 +35,12 @@ template <class T> auto bits(T value) { return std::bit_cast<std::conditional_t<
 enum class As { standard, perObject, perElement };  // the descriptions
 enum class Kind { matrix, matrices, vector, vectors, constants };
 
+// The next of one sequence for all objects.
+inline double randomElement() {
+    static std::minstd_rand random;
+    return std::uniform_real_distribution<>(-2, 2)(random);
+}
+
 struct Gaps {  // in elements, between elements, rows and objects; `shift` moves every block off its alignment, in bytes
     int elem = 0, row = 0, object = 0, shift = 0;
 
@@ -67,16 +73,11 @@ public:
             objStride = E * (1 + gaps.elem);
             for (int p = 0; p < rows * columns; ++p) addBlock(offset + (count - 1) * objStride + E);
         }
-        std::minstd_rand random(rows * 64 + columns * 8 + count);
-        fill(*this, [&](int, int, int) { return static_cast<T>(std::uniform_real_distribution<>(-2, 2)(random)); });
+        fill(*this, [](int, int, int) { return static_cast<T>(randomElement()); });
         remember();
     }
 
-    T operator()(int k, int i, int j) const {
-        T value;
-        std::memcpy(&value, at(k, i, j), E);
-        return value;
-    }
+    T operator()(int k, int i, int j) const { return read(at(k, i, j)); }
     void set(int k, int i, int j, T value) { std::memcpy(at(k, i, j), &value, E); }
 
     // The arguments that describe the objects, in the order of every function.
@@ -99,6 +100,10 @@ public:
     }
 
     void remember() { before = bytes(); }
+    T remembered(int k, int i, int j) const {
+        const auto [block, byte] = place(k, i, j);
+        return read(&before[block][byte]);
+    }
     // That since `remember` no byte has changed, or none but the elements.
     bool untouched() const { return bytes() == before; }
     bool gapsUntouched() const {
@@ -131,6 +136,11 @@ private:
         std::vector<std::vector<unsigned char>> all;
         for (const Memory& block : blocks) all.emplace_back(block.data, block.data + block.size);
         return all;
+    }
+    static T read(const unsigned char* from) {
+        T value;
+        std::memcpy(&value, from, E);
+        return value;
     }
     std::pair<std::size_t, std::size_t> place(int k, int i, int j) const {
         if (as == As::standard) return {0, std::size_t(k) * objStride + i * rowStride + j * elemStride};
@@ -201,6 +211,26 @@ private:
 #define VMKM_SINGLES(name) \
     Functions { name##_32f, name##_64f, name##_32f, name##_64f, name##_32f_P, name##_64f_P }
 
+// The status of a call. One that nobody looks at must be vmkmOk.
+class Status {
+public:
+    explicit Status(vmkmStatusCode code) : code(code) {}
+    Status(const Status&) = delete;
+    ~Status() {
+        if (!isSeen) {
+            EXPECT_EQ(code, vmkmOk) << "from a call whose status nobody looks at";
+        }
+    }
+    operator vmkmStatusCode() const {
+        isSeen = true;
+        return code;
+    }
+
+private:
+    const vmkmStatusCode code;
+    mutable bool isSeen = false;
+};
+
 // Calls a C function with its flat argument list, put together from operands, scratch memory and plain arguments.
 template <class Operand>
     requires requires(Operand& operand) { operand.args(); }
@@ -208,13 +238,13 @@ auto flat(Operand& operand) { return operand.args(); }
 template <class Plain>
     requires(!requires(Plain plain) { plain.args(); })
 auto flat(Plain plain) { return std::tuple{plain}; }
-template <class Function, class... Args> vmkmStatusCode call(Function* function, Args&&... args) {
-    return std::apply(function, std::tuple_cat(flat(args)...));
+template <class Function, class... Args> Status call(Function* function, Args&&... args) {
+    return Status(std::apply(function, std::tuple_cat(flat(args)...)));
 }
 
 // Of the functions of one name, calls the one for the element type and the description of the first operand.
 template <class... Pointers, class T, As as, Kind kind, class... Args>
-vmkmStatusCode call(const Functions<Pointers...>& functions, Objects<T, as, kind>& first, Args&&... args) {
+Status call(const Functions<Pointers...>& functions, Objects<T, as, kind>& first, Args&&... args) {
     return call(functions.template get<T, as>(), first, args...);
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "faults.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -57,7 +58,7 @@ template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Func
                 {transposed2 ? columns : inner, transposed2 ? inner : columns, array2 ? count : 1, gaps},
                 {rows, columns, array ? count : 1, gaps}};
     }
-    template <class A, class B, class D> vmkmStatusCode multiply(A& a, B& b, D& d) const {
+    template <class A, class B, class D> Status multiply(A& a, B& b, D& d) const {
         if constexpr (array) return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d, d.count);
         else return call(functions, a, a.columns, a.rows, b, b.columns, b.rows, d);
     }
@@ -99,6 +100,24 @@ template <class Test> void forEveryProduct(const Test& test) {
 
 constexpr Gaps adjacent{}, adjacentWithGaps{.row = 1, .object = 3, .shift = 1}, apart{.elem = 1, .row = 1, .object = 2};
 
+template <class T, As as, class Product>
+void expectProducts(const Product& product, int rows, int inner, int columns, int members, const Gaps& gaps) {
+    SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, description " << int(as) << ", " << rows << 'x' << inner << 'x' << columns
+                                    << ", " << gaps);
+    auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
+    ASSERT_EQ(product.multiply(o.a, o.b, o.d), vmkmOk);
+    for (int i = 0; i < rows; ++i) {
+        const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
+        for (int k = 0; k < o.d.count; ++k)
+            for (int j = 0; j < columns; ++j) {
+                std::vector<T> products(inner);
+                for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
+                ASSERT_EQ(o.d(k, i, j), inSteps(steps.products, steps.partials, products)) << "at " << k << ' ' << i << ' ' << j;
+            }
+    }
+    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.b.untouched());
+}
+
 TEST(Product, AddsInTheStatedOrder) {
     const struct {
         int rows, inner, columns, members = 3;
@@ -112,22 +131,15 @@ TEST(Product, AddsInTheStatedOrder) {
     forEveryProduct([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [rows, inner, columns, members] : shapes)
-                for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart}) {
-                    auto o = product.template operands<T, as>(rows, inner, columns, members, gaps);
-                    ASSERT_EQ(product.multiply(o.a, o.b, o.d), vmkmOk);
-                    for (int i = 0; i < rows; ++i) {
-                        const Steps steps = product.template steps<T, as>(rows, inner, columns, i, areAdjacent<T, as>(gaps));
-                        for (int k = 0; k < o.d.count; ++k)
-                            for (int j = 0; j < columns; ++j) {
-                                std::vector<T> products(inner);
-                                for (int l = 0; l < inner; ++l) products[l] = o.product(k, i, l, j);
-                                ASSERT_EQ(o.d(k, i, j), inSteps(steps.products, steps.partials, products))
-                                    << sizeof(T) << static_cast<int>(as) << ' ' << rows << 'x' << inner << 'x' << columns << " gap "
-                                    << gaps.elem << " at " << k << ' ' << i << ' ' << j;
-                            }
+                for (const Gaps& gaps : {adjacent, adjacentWithGaps, apart})
+                    expectProducts<T, as>(product, rows, inner, columns, members, gaps);
+            // Small shapes, many of which have kernels of their own.
+            for (int rows : {1, 2, 3, 5})
+                for (int inner = 1; inner <= 9; ++inner)
+                    for (int columns : {1, 2, 3, 4, 5, 7}) {
+                        expectProducts<T, as>(product, rows, inner, columns, 5, adjacent);
+                        for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);
                     }
-                    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.b.untouched());
-                }
         });
     });
 }
@@ -177,38 +189,36 @@ TEST(Product, AsksForThreadsWhenThereIsWorkForThem) {
 }
 
 TEST(Product, WorksInPlaceOnSmallSquares) {
-    const auto onFirst = [](auto& operands) -> auto& { return operands.a; };
-    const auto onSecond = [](auto& operands) -> auto& { return operands.b; };
-    const auto inPlace = []<class T, As as>(const auto& place, const auto& product, int n, int columns, Gaps gaps) {
-        auto o = product.template operands<T, as>(n, n, columns, 3, gaps);
-        product.multiply(o.a, o.b, o.d);
-        auto& result = place(o);
-        product.multiply(o.a, o.b, result);
-        expectElements(result, o.d);
+    const auto inPlace = [](const auto& product, auto& operands, auto& result) {
+        product.multiply(operands.a, operands.b, operands.d);
+        product.multiply(operands.a, operands.b, result);
+        expectElements(result, operands.d);
     };
-    constexpr Kind many = Kind::matrices;
-    const auto mama = product<many, false, many, false>(VMKM_ARRAYS(vmkmMul_mama));
-    const auto mata = product<many, false, many, true>(VMKM_ARRAYS(vmkmMul_mata));
-    const auto tata = product<many, true, many, true>(VMKM_ARRAYS(vmkmMul_tata));
-    const auto mma = product<Kind::matrix, false, many, false>(VMKM_ARRAYS(vmkmMul_mma));
-    const auto mta = product<Kind::matrix, false, many, true>(VMKM_ARRAYS(vmkmMul_mta));
+    forEveryProduct([&]<Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Functions>(
+                        const Product<kind1, transposed1, kind2, transposed2, Functions>& product) {
+        everywhere([&]<class T, As as>() {
+            constexpr Kind result = Product<kind1, transposed1, kind2, transposed2, Functions>::result;
+            constexpr bool tataByElement = kind1 == kind2 && kind1 == Kind::matrices && transposed2 && as == As::perElement;
+            for (int n = 3; n <= 6; ++n)
+                for (const Gaps& gaps : {adjacent, apart}) {
+                    auto first = product.template operands<T, as>(n, n, n, 3, gaps);
+                    auto second = product.template operands<T, as>(n, n, n, 3, gaps);
+                    if constexpr (kind1 == result && (!transposed1 || tataByElement)) inPlace(product, first, first.a);
+                    if constexpr (kind2 == result) inPlace(product, second, second.b);
+                }
+        });
+    });
+    const auto mma = product<Kind::matrix, false, Kind::matrices, false>(VMKM_ARRAYS(vmkmMul_mma));
     everywhere([&]<class T, As as>() {
-        for (int n = 3; n <= 6; ++n)
-            for (const Gaps& gaps : {adjacent, apart}) {
-                inPlace.template operator()<T, as>(onSecond, mama, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mata, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, tata, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mma, n, n, gaps);
-                inPlace.template operator()<T, as>(onSecond, mta, n, n, gaps);
-                inPlace.template operator()<T, as>(onFirst, mama, n, n, gaps);
-                if (as == As::perElement) inPlace.template operator()<T, as>(onFirst, tata, n, n, gaps);
-            }
-        if (as != As::perElement)
-            for (int n = 1; n <= 4; ++n) inPlace.template operator()<T, as>(onSecond, mma, n, 11, adjacent);  // blocks of columns
+        for (int n = 1; n <= 4 && as != As::perElement; ++n) {  // blocks of columns
+            auto o = mma.template operands<T, as>(n, n, 11, 3);
+            inPlace(mma, o, o.b);
+        }
     });
 }
 
 TEST(Product, ChecksItsArgumentsInOrder) {
+    forEveryProduct([](const auto& product) { expectChecksOfAll(product.functions); });
     const float matrix[9] = {};
     float result[9] = {};
     const float* const sources[] = {matrix};

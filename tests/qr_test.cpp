@@ -4,6 +4,7 @@
 #include <limits>
 #include <string>
 
+#include "faults.h"
 #include "objects.h"
 
 namespace {
@@ -68,7 +69,7 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                         for (int i = 0; i <= j; ++i) column[i] = qr(k, i, j);
                         reflect(qr, k, column, false);
                         for (int i = 0; i < height; ++i)
-                            ASSERT_NEAR(column[i], a(k, i, j), (256 + 4 * height) * epsilon<T>) << k << ' ' << i << ' ' << j;
+                            ASSERT_NEAR(column[i], a(k, i, j), 4 * (64 + height + 3 * width) * epsilon<T>) << k << ' ' << i << ' ' << j;
                     }
                 }
 
@@ -76,6 +77,8 @@ TEST(QRDecomposition, GivesTheReflectionsThatMakeTheMatrixTriangular) {
                 copyMember(one, a, 1);
                 ASSERT_EQ(call(decompM, one, scratch.data(), one, width, height), vmkmOk);
                 expectElements(one, [&](int, int i, int j) { return qr(1, i, j); });
+                ASSERT_EQ(call(decompMa, a, scratch.data(), a, width, height, count), vmkmOk);
+                expectElements(a, qr);
             }
     });
 }
@@ -185,11 +188,18 @@ TEST(QRSolution, SolvesOrMinimises) {
                     }
                 };
                 T* const s = scratch.data();
+                const auto expectInPlace = [&, height = height](const auto& given, const auto& solved, const auto& solve) {
+                    std::remove_cvref_t<decltype(given)> both(1, height, given.count, gaps);
+                    fill(both, given);
+                    ASSERT_EQ(solve(both), vmkmOk);
+                    expectElements(solved, both);
+                };
                 expect(Operands::mv, one, v, u, [&] { return call(solveMv, one, s, v, u, width, height); });
+                expectInPlace(v, u, [&](auto& both) { return call(solveMv, one, s, both, both, width, height); });
                 expect(Operands::mva, one, b, x, [&] { return call(solveMva, one, s, b, x, width, height, count); });
+                expectInPlace(b, x, [&](auto& both) { return call(solveMva, one, s, both, both, width, height, count); });
                 expect(Operands::mava, qr, b, x, [&] { return call(solveMava, qr, s, b, x, width, height, count); });
-                ASSERT_EQ(call(solveMava, qr, s, b, b, width, height, count), vmkmOk);
-                expectElements(x, b);
+                expectInPlace(b, x, [&](auto& both) { return call(solveMava, qr, s, both, both, width, height, count); });
             }
     });
 }
@@ -243,6 +253,7 @@ TEST(QR, AsksForThreadsAboveItsLimitOfWork) {
 }
 
 TEST(QR, ReportsTheFirstFault) {
+    expectChecksOfAll(decompM, decompMa, solveMv, solveMva, solveMava);
     float a[2] = {1}, x[2] = {1}, memory[2];
     float *const at[] = {a, a}, *const xt[] = {x, x};
     struct {

@@ -23,11 +23,8 @@ constexpr auto frobNormMa = VMKM_ARRAYS(vmkmFrobNorm_ma);
 // Operands of numbers so different in size that another order of additions shows in most of their sums.
 template <class T, As as, Kind kind> struct Terms : Objects<T, as, kind> {
     Terms(int rows, int columns, int count, Gaps gaps = {}) : Objects<T, as, kind>(rows, columns, count, gaps) {
-        std::minstd_rand random(7);
-        fill(*this, [&](int, int, int) {
-            const double number = std::uniform_real_distribution<>(-1, 1)(random);
-            return std::ldexp(static_cast<T>(number), random() % 7);
-        });
+        fill(*this,
+             [](int, int, int) { return std::ldexp(static_cast<T>(randomElement()), static_cast<int>(3 * std::abs(randomElement()))); });
     }
 };
 
@@ -97,7 +94,7 @@ template <class T, As as> VectorAdditions normAdditions(bool array, bool adjacen
 
 // Calls test(length, gaps, other gaps); vectors of adjacent elements come aligned to 16 bytes, without gaps, and off any alignment.
 template <class Test> void forVectors(const Test& test) {
-    for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 11, 21}) {
+    for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 21}) {
         const Gaps aligned = {.object = -length & 3}, gapless, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
         for (auto [first, second] :
              {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {spaced, spaced}, {gapless, spaced}}) {
@@ -274,9 +271,8 @@ template <class T, As as> T frobNormSum(const Squares<T>& q) {
     return q.continued(8, q.adjacent ? "(0+2)+(1+3)" : "(0+1)+(2+3)");
 }
 
-template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, int fromEnd, int inLastGroup, bool aligned) {
+template <class T> T frobNormSumOfAdjacent(const Squares<T>& q, bool inGroup, bool aligned) {
     const int n = q.width == q.height ? q.width : 0;
-    const bool inGroup = fromEnd > inLastGroup;
     if (single<T>) {
         if (n == 3) return inGroup ? added("(((0+1)+8)+(2+3))+((4+5)+(6+7))", q.all) : q.columns("0+1+2", "0+1+2");
         if (n == 4) return q.columns("(0+1)+(2+3)", inGroup ? "(0+1)+(2+3)" : "(0+2)+(1+3)");
@@ -355,9 +351,11 @@ TEST(FrobNorm, AddsInItsOrder) {
     struct Size {
         int width, height;
     };
-    everywhere([]<class T, As as>() {
-        for (auto [width, height] : {Size{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 7}, {1, 9}, {3, 1},  {3, 4},
-                                     {3, 7},     {4, 1}, {4, 7}, {5, 3}, {5, 6}, {6, 4}, {6, 9}, {9, 2}, {19, 4}, {41, 3}})
+    std::vector<Size> sizes = {{19, 4}, {41, 3}};
+    for (int width = 1; width <= 9; ++width)
+        for (int height = 1; height <= 9; ++height) sizes.push_back({width, height});
+    everywhere([&]<class T, As as>() {
+        for (auto [width, height] : sizes)
             for (const Gaps& gaps : matrixGaps) {
                 SCOPED_TRACE(testing::Message() << width << " x " << height << ", " << gaps);
                 Terms<T, as, Kind::matrices> src(height, width, count, gaps);
@@ -371,10 +369,11 @@ TEST(FrobNorm, AddsInItsOrder) {
                 std::vector<T> dst(count + 1, 99);
                 ASSERT_EQ(call(frobNormMa, src, width, height, dst.data(), count), vmkmOk);
                 const bool aligned = src.objStride % 16 == 0 && src.rowStride % 16 == 0;
+                constexpr int lanes = 16 / sizeof(T), inGroups = count / lanes * lanes;
                 for (int k = 0; k < count; ++k) {
                     const Squares<T> q = squares(k);
                     const bool known = as == As::standard && q.adjacent;
-                    const T sum = known ? frobNormSumOfAdjacent(q, count - k, single<T> ? 3 : 1, aligned) : frobNormSumOfOthers<T, as>(q);
+                    const T sum = known ? frobNormSumOfAdjacent(q, k < inGroups, aligned) : frobNormSumOfOthers<T, as>(q);
                     EXPECT_EQ(bits(dst[k]), bits(std::sqrt(sum))) << k;
                 }
                 EXPECT_EQ(dst[count], 99);
@@ -392,7 +391,7 @@ TEST(FrobNorm, AddsInItsOrder) {
 // Some orders depend on a member's place in the array, which must not become its place in a thread's part.
 TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        const int count = 100003;
+        const int count = 120003;
         Terms<T, as, Kind::matrices> matrices(3, 3, count);
         Terms<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
         std::vector<T> dst(4 * count);
@@ -426,20 +425,23 @@ TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
 }
 
 TEST(Reductions, ReportTheFirstFault) {
+    expectChecksOfAll(dotVv, dotVav, dotVava, normV, normVa, traceM, traceMa, frobNormM, frobNormMa);
     everywhere([]<class T, As as>() {
         T dst[1];
         const auto at = [&](bool good) { return good ? dst : nullptr; };
-        Objects<T, as, Kind::vectors> vectors(1, 1, 1);
+        Objects<T, as, Kind::vectors> vectors(1, 1, 1), others(1, 1, 1);
         Objects<T, as, Kind::matrices> matrices(1, 1, 1);
-        Objects<T, as, Kind::vector> vector(1, 1, 1);
+        Objects<T, as, Kind::vector> vector(1, 1, 1), other(1, 1, 1);
         Objects<T, as, Kind::matrix> matrix(1, 1, 1);
-        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVav, vectors, vector, at(d), n, count); }, vectors);
-        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVava, vectors, vectors, at(d), n, count); }, vectors);
+        const auto dotWithOne = [&](bool d, int n, int count) { return call(dotVav, vectors, vector, at(d), n, count); };
+        expectFaultsInOrder(dotWithOne, vectors);
+        expectFaultsInOrder(dotWithOne, vector);
+        expectFaultsInOrder([&](bool d, int n, int count) { return call(dotVava, vectors, others, at(d), n, count); }, vectors, others);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(normVa, vectors, at(d), n, count); }, vectors);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(traceMa, matrices, n, at(d), count); }, matrices);
         expectFaultsInOrder([&](bool d, int n, int count) { return call(frobNormMa, matrices, 1, n, at(d), count); }, matrices);
 
-        expectFaultsInOrder([&](bool d, int n, int) { return call(dotVv, vector, vector, at(d), n); }, vector);
+        expectFaultsInOrder([&](bool d, int n, int) { return call(dotVv, vector, other, at(d), n); }, vector, other);
         expectFaultsInOrder([&](bool d, int n, int) { return call(normV, vector, at(d), n); }, vector);
         expectFaultsInOrder([&](bool d, int n, int) { return call(traceM, matrix, n, at(d)); }, matrix);
         expectFaultsInOrder([&](bool d, int n, int) { return call(frobNormM, matrix, 1, n, at(d)); }, matrix);

@@ -66,7 +66,6 @@ TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
         if (family == Solving::qr && n == 1) return;  // has no reflection that could fail
         constexpr int count = 21;
         Objects<T, as, Kind::matrices> a(n, n, count, gaps), good(n, n, count, gaps), dst(n, n, count, gaps);
-        const Objects<T, as, Kind::matrices> before(n, n, count, gaps);
         makeRegular(a);
         ASSERT_EQ(solve(family, a, good), vmkmOk);
         const auto isBad = [](int k) { return k == 2 || k == 3 || k == count - 1; };
@@ -76,23 +75,23 @@ TEST(Solve, OneBadMatrixCostsTheOthersNothing) {
                     a.set(k, i, 0, 0);
                     a.set(k, 0, i, 0);
                 }
-        const Objects<T, as, Kind::matrices>& source = a;
-        const auto expectOthers = [&](const auto& results, const auto& ofBad) {
+        const auto expectOthers = [&](const auto& results) {
             for (int k = 0; k < count; ++k)
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j < n; ++j) {
                         const bool keeps = isBad(k) || (family == Solving::cholesky && j > i);
                         if (isBad(k) && n > largestInBuffer) continue;
-                        ASSERT_EQ(results(k, i, j), keeps ? ofBad(k, i, j) : good(k, i, j)) << k;
+                        ASSERT_EQ(results(k, i, j), keeps ? results.remembered(k, i, j) : good(k, i, j)) << k;
                     }
         };
         ASSERT_EQ(solve(family, a, dst), failureOf(family));
         EXPECT_TRUE(dst.gapsUntouched());
-        expectOthers(dst, before);
+        expectOthers(dst);
         Objects<T, as, Kind::matrices> inPlace(n, n, count, gaps);
         fill(inPlace, a);
+        inPlace.remember();
         ASSERT_EQ(solve(family, inPlace, inPlace), failureOf(family));
-        expectOthers(inPlace, source);
+        expectOthers(inPlace);
     });
 }
 

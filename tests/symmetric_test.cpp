@@ -4,6 +4,7 @@
 #include <functional>
 #include <limits>
 
+#include "faults.h"
 #include "mode.h"
 #include "objects.h"
 
@@ -84,10 +85,10 @@ TEST(EigenSym, SolvesMatricesOfAnyOrder) {
                         ASSERT_TRUE(inOrder(n, &values[k * n])) << k;
                     }
                     copyMember(one, src, count - 1);
-                    call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
+                    ASSERT_NE(call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n), vmkmErrNoConvergence);
                     EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
                     EXPECT_LT(fault(src, count - 1, oneVectors, 0, ofOne.data()), mostFault);
-                    call(valuesM, one, scratch.data(), ofOne.data(), n);
+                    ASSERT_NE(call(valuesM, one, scratch.data(), ofOne.data(), n), vmkmErrNoConvergence);
                     EXPECT_TRUE(sameBits(ofOne.data(), &values[(count - 1) * n], n));
                     EXPECT_TRUE(oneVectors.gapsUntouched());
                 }
@@ -264,12 +265,15 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
             for (int k = 0; k < count; k += 97) src.set(k, 0, 0, k % 2 ? NAN : INFINITY);
             std::vector<T> scratch(n * n), values(n * count), ofOne(n);
             for (bool threads : {false, true}) {
-                const auto solve = [&] { call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count); };
+                const auto solve = [&] {
+                    EXPECT_EQ(call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count), vmkmErrNoConvergence);
+                };
                 if (threads) onSeveralThreads(solve);
                 else solve();
                 for (int k = 0; k < count; ++k) {
                     copyMember(one, src, k);
-                    call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
+                    const vmkmStatusCode status = call(vectorsM, one, scratch.data(), oneVectors, ofOne.data(), n);
+                    ASSERT_EQ(status == vmkmErrNoConvergence, k % 97 == 0) << k;
                     ASSERT_TRUE(sameBits(&values[k * n], ofOne.data(), n)) << k;
                     expectElements(oneVectors, [&](int, int i, int j) { return vectors(k, i, j); });
                 }
@@ -296,6 +300,7 @@ TEST(EigenSym, StaysOnItsThreadUpToItsLimit) {
 }
 
 TEST(EigenSym, ReportsTheFirstFault) {
+    expectChecksOfAll(valuesM, valuesMa, vectorsM, vectorsMa);
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> src(1, 1, 1), vectors(1, 1, 1);
         Objects<T, as, Kind::matrix> one(1, 1, 1), oneVectors(1, 1, 1);
