@@ -33,6 +33,16 @@ template <int n, class Entry> constexpr auto tableOf(const Entry& entry) {
     return all(std::make_integer_sequence<int, n>{});
 }
 
+// Calls use(0) ... use(count - 1). If each does little, a loop takes up to 1.6 times as long that is not unrolled.
+template <bool doesLittle, class Use> void repeat(std::ptrdiff_t count, const Use& use) {
+    if constexpr (doesLittle) {
+#pragma GCC unroll 2
+        for (std::ptrdiff_t k = 0; k < count; ++k) use(k);
+    } else {
+        for (std::ptrdiff_t k = 0; k < count; ++k) use(k);
+    }
+}
+
 // ---- A number n that may be a constant, for which no loop is left ----
 
 template <class Number> constexpr bool isConstant = requires { Number::value; };

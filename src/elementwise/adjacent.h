@@ -29,7 +29,7 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...);
     };
-    forEachMemberOf<registers>(count, combineOne, asArray(dst), held<lanes, registers>(source, length)...);
+    forEachMember<registers>(count, combineOne, asArray(dst), held<lanes, registers>(source, length)...);
 }
 
 // The loop for rows of so many elements. Those of 6x6 matrices and less, and of short vectors, have loops whose number of registers is
@@ -88,7 +88,7 @@ void combineGroups(Op op, std::ptrdiff_t /*length*/, std::ptrdiff_t count, const
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);
     };
-    forEachMemberOf<length>(count / lanes, combineOne, inGroups<length>(dst), inGroups<length>(source)...);
+    forEachMember<length>(count / lanes, combineOne, inGroups<length>(dst), inGroups<length>(source)...);
     if (const std::ptrdiff_t rest = count % lanes)
         loopFor<Extent, Op, StandardView<T>, Sources...>(length)(op, length, rest, dst.from(count - rest), source.from(count - rest)...);
 }

@@ -35,7 +35,7 @@ void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, c
         if constexpr (columns > 0) combineOneApart(op, Constant<columns>(), shape.height, to, from...);
         else combineOneApart(op, shape.width, shape.height, to, from...);
     };
-    forEachMember(count, combineOne, dst, source...);
+    forEachMember<0>(count, combineOne, dst, source...);
 }
 template <class Op, class Extent, class View, class... Sources>
 void combineArraysApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {

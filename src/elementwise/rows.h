@@ -43,17 +43,11 @@ template <class T> T* rowOf(const Matrix<T>& matrix) { return matrix.base; }
 template <class T> T rowOf(const Number<T>& number) { return number.value; }
 template <class Row> const Row& rowOf(const Row& row) { return row; }
 
-// Calls one(dst, source...) with every member. The operands are copies, which stay in registers: a store might change what a reference
-// refers to.
-template <class One, class View, class... Sources> void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
-}
-// The same for members that take so many registers: a few of them are faster in pairs.
+// Calls one(dst, source...) with every member, which has so many registers, or any number: 0. The operands are copies, which stay in
+// registers: a store might change what a reference refers to.
 template <int registers, class One, class View, class... Sources>
-void forEachMemberOf(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    if constexpr (registers > 4) return forEachMember(count, one, dst, source...);
-#pragma GCC unroll 2
-    for (std::ptrdiff_t k = 0; k < count; ++k) one(dst.member(k), source.member(k)...);
+void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
+    repeat<(registers > 0 && registers <= 4)>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
 }
 
 // An array without gaps, whose members GCC knows to be so many elements apart.

@@ -11,16 +11,19 @@ namespace vmkm::elementwise {
 // ---- Small usual shapes without gaps: a whole matrix in registers ----
 // In squares, as below, floats take 1.5 to 2.1 times as long.
 
-constexpr int longestSide = 6;
+constexpr int longestSide = 9;
 // By rows and columns.
 constexpr bool usualShapes[longestSide + 1][longestSide + 1] = {
     {},
     {},
-    {0, 0, 1, 1, 1, 0, 0},  // 2x2, 2x3 and 2x4
-    {0, 0, 1, 1, 1, 0, 1},
-    {0, 0, 1, 1, 1, 0, 0},
-    {0, 0, 0, 0, 0, 1, 0},
-    {0, 0, 0, 1, 0, 0, 1},
+    {0, 0, 1, 1, 1, 0, 0, 0, 0, 0},  // 2x2, 2x3 and 2x4
+    {0, 0, 1, 1, 1, 0, 1, 0, 0, 1},
+    {0, 0, 1, 1, 1, 0, 0, 0, 0, 0},
+    {0, 0, 0, 0, 0, 1, 0, 0, 0, 0},
+    {0, 0, 0, 1, 0, 0, 1, 0, 0, 0},
+    {0, 0, 0, 0, 0, 0, 0, 1, 0, 0},
+    {0, 0, 0, 0, 0, 0, 0, 0, 1, 0},
+    {0, 0, 0, 1, 0, 0, 0, 0, 0, 0},
 };
 constexpr bool isUsual(Shape shape) {
     return shape.width <= longestSide && shape.height <= longestSide && usualShapes[shape.height][shape.width];
@@ -54,7 +57,7 @@ template <bool... isTransposed> struct WholeMatrices {
     static void combineShape(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
         using Whole = InRegisters<typename View::Element, width * height>;
         const auto one = [=](const auto& to, const auto&... from) { combineOne<width, height>(op, rowOf(to), rowOf(from)...); };
-        forEachMemberOf<Whole::registers>(count, one, asArray(dst), held<Whole::lanes, Whole::registers>(source, width * height)...);
+        forEachMember<Whole::registers>(count, one, asArray(dst), held<Whole::lanes, Whole::registers>(source, width * height)...);
     }
 
     template <class Op, class View, class... Sources>
@@ -116,7 +119,7 @@ template <bool... isTransposed> struct InSquares {
             const std::ptrdiff_t last = shape.height - side;
             if (i < shape.height) combineRows(last, i - last, op, shape.width, to, from...);
         };
-        forEachMember(count, combineOne, dst, source...);
+        forEachMember<0>(count, combineOne, dst, source...);
     }
 };
 

@@ -101,15 +101,14 @@ void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
     };
     if (singleA)
         for (int i = 0; i < rows; ++i) readRow(i, a.member(0));
-#pragma GCC unroll 2  // products of 2x2 matrices take up to 1.3 times as long without
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
+    repeat<rows * inner * columns <= 8>(count, [&](std::ptrdiff_t k) {
         InRegisters<T, columns> rowsOfB[inner];
         loadRows<layout, inner>(rowsOfB, b.member(k), columns);
         for (int i = 0; i < rows; ++i) {
             if (!singleA) readRow(i, a.member(k));
             sumOfKnown<T, by, inner>([&](int l) { return elementsOfA[i][l] * rowsOfB[l]; }).store(d.member(k).at(i, 0));
         }
-    }
+    });
 }
 template <class T, template <class> class Array, FactorLayout layout, int rows, int inner, int columns>
 void multiplyFewRows(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {

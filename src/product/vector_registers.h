@@ -192,7 +192,7 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
     if constexpr (!call.vectors) factors.readVector(x.member(0));
-    const auto multiplyMember = [&](int k) {
+    repeat<known && known <= lanes>(count, [&](std::ptrdiff_t k) {
         if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
         const auto from = b.member(k);
@@ -211,13 +211,7 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
         if constexpr (known) forEachConstant<(known - 1) / lanes>([&](auto n) { multiply(last - 1 - n, (last - 1 - n) * lanes, false); });
         else
             for (int r = last - 1; r >= 0; --r) multiply(r, r * lanes, false);
-    };
-    if constexpr (known && known <= lanes) {  // so short a loop takes up to 1.6 times as long if it is not unrolled
-#pragma GCC unroll 2
-        for (int k = 0; k < count; ++k) multiplyMember(k);
-    } else {
-        for (int k = 0; k < count; ++k) multiplyMember(k);
-    }
+    });
     return count;
 }
 
