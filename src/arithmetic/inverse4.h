@@ -31,8 +31,8 @@ class Determinant4 {
     using Two = Lanes<double, 2>;
 
     RowPairs matrix;
-    // The minors of rows 2 and 3 beside those of rows 0 and 1. Their products are exact if the elements were in single precision: so
-    // matrices that are nearly singular keep their digits.
+    // The minors of rows 2 and 3 beside those of rows 0 and 1. The products of elements in them are exact if these were in single
+    // precision: so matrices that are nearly singular keep their digits.
     Two opposite[4][4];
 
 public:

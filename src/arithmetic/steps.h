@@ -18,6 +18,7 @@ inline constexpr Stepping startingWithFirst{};  // in turn, but from the first t
 
 // How the partial sums of the element type T are added up.
 template <class T, int partials> constexpr auto additionsOfPartials() {
+    static_assert(partials == 1 || partials == 2 || partials == 4 || partials == 8);
     if constexpr (partials == 1) return Additions("0");
     else if constexpr (partials == 2) return Additions("0+1");
     else if constexpr (partials == 4) return Additions("(0+2)+(1+3)");
@@ -29,7 +30,7 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
 template <class T, int step, int partials> struct SteppedSum {
-    static_assert(step > 0);  // startingWithFirst is for sumOfKnown
+    static_assert(step > 0 && step % partials == 0);  // startingWithFirst is for sumOfKnown
     template <class Term> auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
@@ -66,7 +67,7 @@ template <class T, Stepping by, int n, class Term> auto sumOfKnown(const Term& t
     }
 }
 
-// The steps in which sums go that are chosen at run time.
+// The steps of sums that are chosen at run time: all that tables of additions may hand to withSum.
 template <class T>
 inline constexpr std::array knownSteps{inTurn, Stepping{fullLanes<T>, fullLanes<T>}, Stepping{8, fullLanes<T>},
                                        Stepping{8, 2 * fullLanes<T>}, Stepping{8, 8}};

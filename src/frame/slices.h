@@ -3,10 +3,10 @@
 #include "frame/entry.h"
 #include "frame/threads.h"
 
-// What every call does behind its checks: it calls a kernel for all members, or for slices of them on several threads.
+// What calls do behind their checks where threads may pay: they call a kernel for all members, or for slices of them on several threads.
 namespace vmkm {
 
-// The most work for which a call never asks the core library how many threads there are. These limits are promises, for programs may
+// Up to this much work, a short call does not ask the core library how many threads there are. These limits are promises, for programs may
 // replace that library; a new family may take those of a similar one. Beyond them, `spread` asks, and uses threads if they save time.
 // How work is counted is up to the family.
 struct Limit {
@@ -27,7 +27,7 @@ struct WorkLimits {
 
 struct Work {
     int64_t amount;               // as the family counts it, against its limit
-    Limit limit;                  // up to which a call stays on its own thread
+    Limit limit;                  // up to which a short call stays on its own thread
     int64_t nanoseconds;          // about how long it takes there
     int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
     bool countsAll = false;       // whether the amount holds every element: then a small one never takes long

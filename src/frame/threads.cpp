@@ -112,7 +112,7 @@ struct alignas(cacheLine) Helper {
         end.tv_sec += 1;
         return sem_clockwait(&calls, CLOCK_MONOTONIC, &end) == 0;
     }
-    // Of a caller and a helper that ends, one sees the other: the caller that nobody is started, or the helper the call.
+    // A caller posts, and then looks whether the helper is started. This clears that, and then looks for a post: so one sees the other.
     bool isCalledAtTheEnd() {
         isStarted = false;
         return takesCall() && !isStarted.exchange(true);

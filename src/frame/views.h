@@ -70,7 +70,7 @@ template <class View> View asArray(View view) {
     return view;
 }
 
-// The first member alone, which is the same for all members of other arrays.
+// An array whose members are all the first one of `view`.
 template <class T> StandardView<T> asSingle(StandardView<T> view) {
     view.objStride = 0;
     return view;
@@ -115,7 +115,7 @@ template <class T> struct AnyView {
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
     bool isSingle() const { return !objStep && !objStride; }
 };
-template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }
+template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }  // whose objStep is 0 if a stride leads to its members
 
 // The same array as such a view. An array with a pointer for each element stays as it is.
 template <class View> auto anyView(const View& view) {
@@ -131,7 +131,8 @@ template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single)
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
-// Whether the elements of every row are adjacent. Constants have no say, nor has what holds other elements than T.
+// Whether the elements of every row are adjacent. What holds other elements than T has no say. This would be true of operands with a
+// pointer for each element: for operands, see haveAdjacentRows.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
         if constexpr (OfAnotherType<Operand, T> || !requires { operand.elemStride; }) return true;
