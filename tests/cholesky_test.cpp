@@ -95,6 +95,36 @@ TEST(CholeskyDecomposition, IsRightAtTheEndsOfTheRange) {
     EXPECT_FLOAT_EQ(a[3], 0x1p63f / std::sqrt(1 - 0.5625f));
 }
 
+// What overflows makes NaNs, which must not hide that a matrix is not definite. One that has NaNs itself is no failure, unless what comes
+// before them is.
+TEST(CholeskyDecomposition, TellsOverflowFromNaNs) {
+    constexpr float nan = std::numeric_limits<float>::quiet_NaN();
+    struct {
+        float lower[4][4];
+        vmkmStatusCode status;
+    } const cases[] = {
+        {{{1e-30f}, {0, 1}, {1e30f, 0, 1}, {0, 0, 0, 1}}, vmkmErrNotPositiveDefinite},
+        {{{0x1p-149f}, {0x1p-75f, 1.2f}, {0, 0, 1}, {1, 0, 0, 1}}, vmkmErrNotPositiveDefinite},
+        {{{1}, {5, 1}, {0, nan, 1}, {0, 0, 0, 1}}, vmkmErrNotPositiveDefinite},
+        {{{1}, {0, nan}, {5, 0, 1}, {0, 0, 0, 1}}, vmkmOk},
+        {{{nan}, {5, 1}, {0, 0, 1}, {0, 0, 0, 1}}, vmkmOk},
+    };
+    for (const auto& [lower, status] : cases) {
+        SCOPED_TRACE(testing::Message() << "case " << &lower - &cases[0].lower);
+        Objects<float, As::standard, Kind::matrices> a(4, 4, count), l(4, 4, count);
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < 4; ++i)
+                for (int j = 0; j <= i; ++j) a.set(k, i, j, k == 2 ? lower[i][j] : i == j);
+        EXPECT_EQ(call(decompMa, a, l, 4, count), status);
+        Objects<float, As::standard, Kind::matrix> one(4, 4, 1);
+        copyMember(one, a, 2);
+        EXPECT_EQ(call(decompM, one, one, 4), status);
+        if (status == vmkmOk) {
+            EXPECT_TRUE(std::isnan(one(0, 3, 3)) && std::isnan(l(2, 3, 3)));
+        }
+    }
+}
+
 // ---- Solution
 
 enum class Back { ascending, descending, lastFirst };  // how the back substitution subtracts its terms

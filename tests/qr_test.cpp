@@ -5,6 +5,7 @@
 #include <string>
 
 #include "faults.h"
+#include "mode.h"
 #include "objects.h"
 
 namespace {
@@ -100,6 +101,27 @@ TEST(QRDecomposition, TakesColumnsOfSmallNumbers) {
             for (int i = 0; i < height; ++i) a.set(2, i, 2, a(2, i, 1));
             EXPECT_EQ(call(decompMa, a, scratch.data(), qr, 3, height, count), vmkmErrZeroDivisor) << height;
         }
+    });
+}
+
+// The last column of a square matrix may reach the end of the range: its part of R is as large, and must not overflow on the way.
+TEST(QRDecomposition, TakesALastColumnOfLargeNumbers) {
+    everywhere([]<class T, As as>() {
+        for (int n : {2, 3, 4, 7, 33})
+            for (int rounding : {_MM_ROUND_NEAREST, _MM_ROUND_TOWARD_ZERO}) {
+                Objects<T, as, Kind::matrices> a(n, n, count), large(n, n, count);
+                makeRegular(a);
+                for (int k = 0; k < count; ++k) a.set(k, 0, n - 1, 2 * n);  // the first reflection subtracts about twice as much
+                const T factor = std::numeric_limits<T>::max() / (3 * n);
+                fill(large, [&](int k, int i, int j) { return j < n - 1 ? a(k, i, j) : a(k, i, j) * factor; });
+                std::vector<T> scratch(n);
+                const Mode mode(rounding);
+                ASSERT_EQ(call(decompMa, a, scratch.data(), a, n, n, count), vmkmOk);
+                ASSERT_EQ(call(decompMa, large, scratch.data(), large, n, n, count), vmkmOk);
+                for (int k = 0; k < count; ++k)
+                    for (int i = 0; i < n; ++i)
+                        ASSERT_NEAR(large(k, i, n - 1) / factor, a(k, i, n - 1), 4 * (64 + 4 * n) * epsilon<T>) << n;
+            }
     });
 }
 

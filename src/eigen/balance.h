@@ -12,7 +12,7 @@
 // similar size, and what stands alone is at the ends: it gets no errors from the rest. D has powers of two, so that nothing is rounded.
 namespace vmkm::general {
 
-// Row and column i of M' are these of M, in a unit of 2^exponent.
+// Of row and column i of M': they are row and column `row` of M, in a unit of 2^exponent.
 struct Origin {
     int32_t row, exponent;
 };
@@ -34,7 +34,7 @@ public:
         if (wereEven(before - after)) return 0;
 
         shrinkCouplings(after);
-        const int unit = std::max(after, std::numeric_limits<T>::min_exponent);  // its reciprocal is a normal number, too
+        const int unit = std::max(after, std::numeric_limits<T>::min_exponent);  // not 0, which would say that they were even
         for (std::ptrdiff_t i = 0; i < n; ++i)
             for (std::ptrdiff_t j = 0; j < n; ++j) m(i, j) = std::ldexp(m(i, j), origins[j].exponent - origins[i].exponent - unit);
         return std::ldexp(T{1}, unit);

@@ -7,7 +7,7 @@ namespace vmkm::symmetric {
 // From the elements a, b and c of the upper triangle. The value of larger magnitude comes first: it is promised for this order only.
 // `vectorRows` are the rows of the matrix whose columns are the vectors, or null. Sums with zero give no negative zeros.
 template <class Real> void closedForm(const Real& a, const Real& b, const Real& c, Real* values, Real (*vectorRows)[2]) {
-    const Real zero = {}, one = zero + 1;
+    const Real zero = {}, one = forAll<Real>(1);
     const Real trace = a + c, difference = a - c, twice = b + b;
     const Real distance = squareRoot(difference * difference + twice * twice);  // of the values
     const auto negative = trace < zero, rising = difference < zero;
@@ -19,10 +19,10 @@ template <class Real> void closedForm(const Real& a, const Real& b, const Real& 
     if (!vectorRows) return;
 
     const Real sum = choose(rising, difference - distance, difference + distance);
-    const auto steep = magnitude(sum) > magnitude(twice);
-    const Real divisor = choose(steep, sum, twice), tangent = (zero - choose(steep, twice, sum)) / choose(divisor == zero, one, divisor);
+    const auto flat = magnitude(sum) > magnitude(twice);
+    const Real divisor = choose(flat, sum, twice), tangent = (zero - choose(flat, twice, sum)) / choose(divisor == zero, one, divisor);
     const Real x = one / squareRoot(tangent * tangent + one), y = zero + tangent * x;
-    const Real p = choose(steep, x, y), q = choose(steep, y, x);
+    const Real p = choose(flat, x, y), q = choose(flat, y, x);
     const auto ofFirst = (negative & rising) | !(negative | rising);  // whether (sum, twice) is the direction of the first vector
     vectorRows[0][0] = choose(ofFirst, zero - p, q);
     vectorRows[0][1] = choose(ofFirst, zero - q, zero - p);

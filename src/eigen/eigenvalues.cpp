@@ -25,7 +25,7 @@ template <class Real, class Sources> void read(const Memory<Real>& memory, const
 }
 
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
-// The left ones belong to the conjugate values, as vmkm.h promises.
+// Of the left ones the conjugate is written: vmkm.h reads them as u - i w.
 template <class Real, class Vectors> void writeVectors(GeneralSolver<Real>& solver, Side side, const Vectors& vectors) {
     if (side == Side::left) solver.transpose();
     for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
@@ -122,7 +122,7 @@ template <class X, Side... sides> struct EigenValues {
         };
         const Shape list{shape.order, 1};
         constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements
-        return inSlices(count, {work, {withVectors ? 500 : 250}, work * 10, independent}, adjacent, {scratch.base, bytes}, kernel,
+        return inSlices(count, {work, {withVectors ? 500 : 250}, 4 * work * n, independent}, adjacent, {scratch.base, bytes}, kernel,
                         src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };

@@ -11,8 +11,9 @@ template <class Real> struct Eigenvector { Real *re, *im, *room; };
 template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std::ptrdiff_t e, Complex<Real>* x) {
     const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = form.value(e);
-    const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>)), most = 1 / epsilon<Real>;
-    const Real error = larger(size(value), Real(1)) * epsilon<Real>;  // of a value: between equal ones, it keeps their vectors apart
+    // Values closer than `least` are equal: then `error` keeps their vectors apart. Small values may be more exact than that.
+    const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>));
+    const Real error = larger(size(value), Real(1)) * epsilon<Real>, most = 1 / epsilon<Real>;
     Real own = 1;
     for (std::ptrdiff_t i = e - 1; i >= 0; --i) {
         Complex<Real> sum = form.at(i, e) * own;

@@ -42,7 +42,7 @@ public:
         failed = iterate(form.t, form.re, units.balanced) | !units.finite;
         makeTriangular(form);
 
-        units.balanced = units.balanced & !failed;
+        units.balanced = units.balanced & !failed;  // others may have infinite vectors, which can't be restored
         one = choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1));
     }
 

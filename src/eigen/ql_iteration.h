@@ -4,12 +4,12 @@
 // The second step of the symmetric eigenproblem: sweeps of rotations (implicit QL) make the tridiagonal matrix diagonal.
 namespace vmkm::symmetric {
 
-// Of each matrix, the values that are coupled from l on.
+// Of each matrix, the values that are coupled from `first` on.
 template <class Real> struct CoupledValues {
     Real end, atEnd;  // the last one, and its value
     int last;         // the largest end
 
-    CoupledValues(int l, int n, const Real* values, const Real* couplings) : end(l), atEnd(values[l]), last(l) {
+    CoupledValues(int first, int n, const Real* values, const Real* couplings) : end(first), atEnd(values[first]), last(first) {
         constexpr NumberOf<Real> negligible = 2 * epsilon<Real>;
         auto coupled = Real{} == Real{};
         for (; last < n - 1; ++last) {
@@ -29,22 +29,23 @@ template <class Real> void rotate(int n, Real* a, Real* b, const Real& cosine, c
     }
 }
 
-// One sweep from the end of the coupled values up to l.
-template <bool withVectors, class Real> void sweep(int l, int n, const Problem<Real>& problem, const CoupledValues<Real>& block) {
+// One sweep from the end of the coupled values up to `first`.
+template <bool withVectors, class Real> void sweep(int first, int n, const Problem<Real>& problem, const CoupledValues<Real>& block) {
     const auto [vectors, d, couplings, unused] = problem;
     const auto& [end, atEnd, last] = block;
     const Real one = 1, least = epsilon<Real> * epsilon<Real>;
-    const auto sweeping = end > l;
+    const auto sweeping = end > first;
 
     // How far the last value is from the shift.
-    const Real coupling = choose(sweeping, couplings[l], one), square = coupling * coupling;
-    const Real half = 0.5f * (d[l + 1] - d[l]), root = squareRoot(half * half + square);
+    const Real coupling = choose(sweeping, couplings[first], one), square = coupling * coupling;
+    const Real half = 0.5f * (d[first + 1] - d[first]), root = squareRoot(half * half + square);
+    // The divisor is `half` plus the root with its sign. Only where `half` is next to 0, the sign of the coupling decides.
     const Real signedRoot = choose(coupling > 0, root, -root);
     const auto plus = half * coupling > epsilon<Real> * square;
-    Real g = (atEnd - d[l]) + square / choose(plus, half + signedRoot, half - signedRoot);
+    Real g = (atEnd - d[first]) + square / choose(plus, half + signedRoot, half - signedRoot);
 
     Real s = one, c = one, p = {};  // they stay so until the sweep of a matrix begins
-    for (int i = last - 1; i >= l; --i) {
+    for (int i = last - 1; i >= first; --i) {
         const auto active = end > i;
         const Real f = s * couplings[i], b = c * couplings[i];
         const Real r = squareRoot(f * f + g * g), divisor = larger(r, least);
@@ -60,23 +61,23 @@ template <bool withVectors, class Real> void sweep(int l, int n, const Problem<R
         s = choose(active, sine, one);
         c = cosine;
     }
-    d[l] = d[l] - p;
-    couplings[l] = choose(sweeping, g, couplings[l]);
+    d[first] = d[first] - p;
+    couplings[first] = choose(sweeping, g, couplings[first]);
 }
 
 // Returns for which matrices this takes too long.
 template <bool withVectors, class Real> Mask<Real> makeDiagonal(int n, const Problem<Real>& problem) {
     constexpr int mostSweeps = 30;  // for each value
     Mask<Real> endless{};
-    for (int l = 0; l < n - 1; ++l)
+    for (int first = 0; first < n - 1; ++first)
         for (int sweeps = 0;; ++sweeps) {
-            const CoupledValues<Real> block(l, n, problem.values, problem.couplings);
-            if (block.last == l) break;
+            const CoupledValues<Real> block(first, n, problem.values, problem.couplings);
+            if (block.last == first) break;
             if (sweeps == mostSweeps) {
-                endless = endless | (block.end > l);
+                endless = endless | (block.end > first);
                 break;
             }
-            sweep<withVectors>(l, n, problem, block);
+            sweep<withVectors>(first, n, problem, block);
         }
     return endless;
 }

@@ -32,21 +32,21 @@ template <class Real> struct Blocks {
     Real top = -1, bottom{};             // its first and last row
     Shifts<Real> corner;                 // its last two rows and columns
     Real below{};                        // the size of the last element below the diagonal
-    std::ptrdiff_t first = 0, last = 0;  // the rows of all these blocks. None are left when `last` is 0
+    std::ptrdiff_t first = 0, last = 0;  // the rows of all blocks, also of earlier ones. None are left when `last` is 0
 };
 
 // Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
-// gone round in circles, larger ones are too, up to row `stuck`. Behind it a matrix is finished: it must not change because others of its
-// group are not.
+// gone round in circles, larger ones are too, up to row `stuck`. Behind that row a matrix is finished: it must not change because others
+// of its group are not.
 template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
     const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
-    const Real negligibleAtLast = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
+    const Real negligibleWhenStuck = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
     Blocks<Real> blocks;
     blocks.first = end;
     Mask<Real> coupledBefore{}, threeBefore{};
     for (std::ptrdiff_t k = 1; k < end; ++k) {
         const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
-        const Real least = choose(stuck < Real(k), negligible, negligibleAtLast);
+        const Real least = choose(stuck < Real(k), negligible, negligibleWhenStuck);
         const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * epsilon<Real>, least));
         h(k, k - 1) = choose(coupled, x, Real{});
 
@@ -123,6 +123,7 @@ void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const
     const Real before = bulge.x;
     if (length == 3 && any(begins)) assign(begins, bulge, firstBulge(begins, h, k, shifts));
     const Reflection<Real> found(bulge.x, bulge.y * bulge.y + bulge.z * bulge.z);
+    // Where a bulge begins, `before` is 0 unless beginLater has moved the top.
     if (k > 0) h(k, k - 1) = choose(begins, before - before * found.tau, found.beta);
 
     const ShortReflection<length, Real> reflect{found.tau, bulge.y / found.divisor, bulge.z / found.divisor};

@@ -13,7 +13,7 @@ template <class Real> struct Range {
     void include(const Real& x) {
         const Real size = magnitude(x);
         largest = larger(size, largest);
-        finite = finite & (size < Real{} + std::numeric_limits<NumberOf<Real>>::infinity());
+        finite = finite & (size < forAll<Real>(std::numeric_limits<NumberOf<Real>>::infinity()));
     }
 };
 

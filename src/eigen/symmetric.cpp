@@ -46,7 +46,7 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
         for (int j : {0, 1}) range.include(rows[i][j]);
     }
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
-    const Real a = choose(range.finite, rows[0][0] * factor, Real{} + notANumber<Real>);  // makes NaN of all results
+    const Real a = choose(range.finite, rows[0][0] * factor, forAll<Real>(notANumber<Real>));  // makes NaN of all results
     closedForm(a, rows[0][1] * factor, rows[1][1] * factor, values, sizeof...(vectors) ? vectorRows : nullptr);
     const Real scaledBack[] = {values[0] * unit, values[1] * unit};
     storeRow<2, Real>(scaledBack, results, 0);

@@ -46,7 +46,7 @@ template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n
         for (int i = 0, j = n - 1; i < j; ++i, --j)
             for (int e = 0; e < n; ++e) exchange(reversed, matrix.row(i) + e, matrix.row(j) + e);
     const auto endless = makeDiagonal<withVectors>(n, problem);
-    reverse(reversed, n, values);
+    reverse(reversed, n, values);  // back, for `sort` takes the first one of equal values
     if constexpr (withVectors) {
         for (int i = 0; i < n; ++i) places[i] = i;
         reverse(reversed, n, places);

@@ -72,7 +72,7 @@ void rotateBlock(const TriangularForm<Real>& form, std::ptrdiff_t k, const Mask<
     const Rotation<Real> rotation{cosine, choose(where, c / length, Real{})};
     rotate(form, k, rotation);
 
-    // What becomes of b: the first row of the block's inverse rotation times its second column.
+    // What becomes of b: the first row of the inverse rotation, times the block, times the second column of the rotation.
     const Complex<Real> back = cosine.conjugate();
     const Complex<Real> upper = back * b - Complex<Real>{a * rotation.sine, Real{}};
     const Complex<Real> lower = back * d - Complex<Real>{c * rotation.sine, Real{}};

@@ -39,7 +39,7 @@ template <class Real> void makeTridiagonal(int n, const Problem<Real>& problem) 
         for (int j = k + 2; j < n; ++j) rest = rest + a(k, j) * a(k, j);
         const auto reflects = rest > epsilon<Real> * epsilon<Real>;
         const Real squares = lead * lead + rest, length = squareRoot(squares);
-        const Real signedLength = choose(lead < -epsilon<Real>, -length, length);
+        const Real signedLength = choose(lead < -epsilon<Real>, -length, length);  // as good as 0 is positive: vectors' signs depend on it
         const Real beta = choose(reflects, 1 / choose(reflects, squares + lead * signedLength, Real(1)), Real{});
         diagonal[k] = a(k, k);
         couplings[k] = choose(reflects, -signedLength, lead);

@@ -7,10 +7,10 @@
 namespace vmkm {
 namespace {
 
-// Returns which of the matrices have a pivot up to `tolerance`.
-template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size, NumberOf<Real> tolerance) {
+// Returns which of the matrices are in doubt: those with a pivot that is too small, or NaN because something has overflowed.
+template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     const int n = size.height;
-    Mask<Real> failed{};
+    Mask<Real> inDoubt{};
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int j = 0; j < n; ++j) {
         const auto upper = a[j];
@@ -19,34 +19,37 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
             return sumIn<NumberOf<Real>, by>(j, term, row[j]);
         };
         const Real pivot = rest(upper), reciprocal = 1 / squareRoot(pivot);
-        failed = failed | (pivot <= forAll<Real>(tolerance));
+        inDoubt = inDoubt | !(pivot > forAll<Real>(leastUsual<NumberOf<Real>>));
         upper[j] = reciprocal;
         for (int i = j + 1; i < n; ++i) {
             const auto row = a[i];
             row[j] = rest(row) * reciprocal;
         }
     }
-    return failed;
+    return inDoubt;
 }
 
-// Positive definite matrices have their largest element on the diagonal. It becomes large enough for products to count beside small
-// elements, but not so large that numbers overflow, and that a matrix is not definite hides in NaNs. The unit of the factors is the root of
-// that of the matrix.
+// One matrix in a unit in which products count beside small elements; that of the factor is its root. Numbers overflow only in rows that
+// make the matrix not definite. The factor has no finite diagonal element there. A NaN is no failure, nor is what follows it.
 template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
     constexpr T root = sizeof(T) == 4 ? T(0x1p30) : T(0x1p254);  // of the largest element
     const int n = shape.height;
     T largest = std::numeric_limits<T>::min();
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
     const T unit = std::min(powerOfTwo(squareRoot(largest)) / root, T{1});
+    int firstNaN = n;  // its row
     for (int i = 0; i < n; ++i)
         for (int j = 0; j <= i; ++j) {
-            if (magnitude(T(a[i][j])) > 2 * largest) return true;
+            if (std::isnan(T(a[i][j]))) firstNaN = std::min(firstNaN, i);
             a[i][j] = a[i][j] / unit / unit;  // the square may be out of range
         }
-    const bool failed = decompose<by, T>(a, shape, 0);
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j <= i; ++j) a[i][j] = i == j ? a[i][j] / unit : a[i][j] * unit;
-    return failed;
+    decompose<by, T>(a, shape);
+    for (int i = 0; i < n; ++i) {
+        if (i < firstNaN && !std::isfinite(T(a[i][i]))) return true;
+        for (int j = 0; j < i; ++j) a[i][j] = a[i][j] * unit;
+        a[i][i] = a[i][i] / unit;
+    }
+    return false;
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
@@ -54,7 +57,7 @@ template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkm
         using Real = RealOf<T, Source::lanes>;
         Buffer<Real, Size> a(size);
         forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
-        if (any(decompose<by, Real>(a, size, leastUsual<T>))) return true;
+        if (any(decompose<by, Real>(a, size))) return true;
         forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
         return false;
     }

@@ -13,7 +13,7 @@ template <class Index> constexpr Index termOf(Back back, int n, int i, Index t) 
     return i + 1 + t;
 }
 
-// By how a call reaches the elements, and by the order if that is from 3 to 6: any other, larger ones too, counts as 0.
+// By how a call reaches the elements, and by the order: 0 stands for those above 6, which add up like 1 and 2.
 template <class T, Elements elements, bool array, bool shared> constexpr Back backOf(int order) {
     if (order < 3) return elements == Elements::adjacent ? Back::ascending : Back::descending;
     if (order == 3) return Back::ascending;
@@ -34,7 +34,8 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
         forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, next(i)); });
     }
 
-    template <class Real, class = Real, class Size, class X, class Rows> static void solve(Size size, X&& x, const Rows& rows) {
+    // Both forms of `solve` in systems.h.
+    template <class Real, class /*Element*/ = Real, class Size, class X, class Rows> static void solve(Size size, X&& x, const Rows& rows) {
         constexpr bool isKnown = !std::is_same_v<Size, Shape>, isLargeInArray = array && !isKnown;
         constexpr Back back = backOf<T, elements, array, shared>(isKnown ? int{Size{}.height} : 0);
         constexpr Stepping by = steppingOf<T, isLargeInArray>(elements);

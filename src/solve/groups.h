@@ -8,6 +8,7 @@
 //     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt: then all of them are
 //                                             computed again, and their sources must not be overwritten yet
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
+//     Algorithm::compute(size, copies)        does the arithmetic, if algorithm(size, members...) leaves it to computeCopies
 //
 // and what follows here. `size` is an Order, or the shape if there is none for it.
 namespace vmkm {
@@ -32,7 +33,7 @@ template <class Algorithm, class Size, class Copies> bool computeCopies(Size siz
 // systems take up to 1.3 times as long without.
 template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
     if constexpr (requires { members.rowStep; }) {
-        if (members.elemStep != 1) __builtin_unreachable();  // a transposed operand, with which the sanitized tests would stop
+        if (members.elemStep != 1) __builtin_unreachable();  // no operand of this family is transposed
         members.rowStep = size.width;
         members.elemStep = 1;
     }

@@ -17,7 +17,7 @@ template <class Real> struct Pivots {
         singular = singular | !(magnitude(pivot) > factors * noise);
         extreme = larger(larger(magnitude(pivot), magnitude(reciprocal)), extreme);
     }
-    // Whether something may have overflowed, or vanished although it counts.
+    // Whether something may have overflowed, or vanished although it counts: products of three such numbers are formed.
     Mask<Real> areExtreme() const { return extreme > forAll<Real>(sizeof(T) == 4 ? T(0x1p42) : T(0x1p340)); }
 };
 
@@ -56,7 +56,8 @@ template <class Real, int n> [[gnu::noinline]] bool invertByElimination(PivotedC
     return any(pivots.singular | pivots.areExtreme());
 }
 
-// Of any order. `largest` is the largest element. Row k of what comes out of matrix l belongs to columns[k][l].
+// Of any order. `largest` is about the largest element: it sets the tolerance. Row k of what comes out of matrix l belongs to
+// columns[k][l].
 template <class Real>
 [[gnu::noinline]] Pivots<Real> invert(const Workspace<Real>& a, int n, const Real& largest, IndexOfEach<Real>* columns) {
     Pivots<Real> pivots(n, largest);

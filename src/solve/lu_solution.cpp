@@ -9,7 +9,7 @@ namespace {
 // add up in such steps, which begin where the unknowns do or, when there is a boundary, at an unknown whose number is a multiple of it.
 struct LongSums {
     Stepping by;
-    int boundary = 1;
+    int boundary = 1;  // a power of two
 };
 template <class T, bool array> constexpr LongSums longSums(Elements elements) {
     constexpr int lanes = fullLanes<T>;
@@ -20,7 +20,7 @@ template <class T, bool array> constexpr LongSums longSums(Elements elements) {
 }
 
 template <class T, Elements elements, bool array, bool shared> struct LUSolver {
-    // With one matrix for all systems: the diagonal has the reciprocals of the pivots.
+    // Whether the diagonal gets the reciprocals of the pivots, of a known order: with one matrix for all systems.
     static constexpr bool multiplies(int order) { return shared && order >= 3; }
     template <class Real> using Factors = LargestSquare<Real>;  // in the order of the pivots
 

@@ -46,10 +46,10 @@ template <Stepping by, class Real, class Element> Real sumOfSquares(int count, c
     return sumIn<NumberOf<Real>, bySquares>(count, square);
 }
 
-// The least sum of squares of a column that is beyond doubt. Those of small matrices may be smaller while none of their terms can vanish.
-template <class Real, class Rows> Real leastSquares(Rows& a, int height, int width) {
+// The least sum of squares of a column that is beyond doubt. Where all elements are below 1, it may be smaller while no term can vanish.
+template <class Real> Real leastSquares(const Real& largest) {
     constexpr auto epsilon = std::numeric_limits<NumberOf<Real>>::epsilon(), min = std::numeric_limits<NumberOf<Real>>::min();
-    const Real largest = largestElement<Real>(a, height, width), usual = forAll<Real>(epsilon);
+    const Real usual = forAll<Real>(epsilon);
     return choose(largest < forAll<Real>(1), larger(largest * largest * usual, forAll<Real>(min / epsilon)), usual);
 }
 
@@ -66,7 +66,8 @@ template <Stepping by, bool careful, class Real, class Rows, class Size> Mask<Re
     using T = NumberOf<Real>;
     const int height = size.height, width = size.width, last = reflections({width, height});
     const Real one = forAll<Real>(1), most = forAll<Real>(std::numeric_limits<T>::max() / 64);
-    const Real least = careful ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares<Real>(a, height, width);
+    const Real largest = careful ? one : largestElement<Real>(a, height, width);
+    const Real least = careful ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares(largest);
     Mask<Real> failed{};
 #pragma GCC unroll 6  // so that small orders stay in registers
     for (int k = 0; k < last; ++k) {
@@ -74,7 +75,7 @@ template <Stepping by, bool careful, class Real, class Rows, class Size> Mask<Re
         const Real unit = careful ? unitOfColumn<Real>(a, k, height) : one, reciprocal = one / unit;
         const Real squares = sumOfSquares<by, Real>(height - k, [&](std::ptrdiff_t i) { return element(i) * reciprocal; });
         failed = failed | (squares < least * reciprocal * reciprocal);
-        if (!careful) failed = failed | !(squares <= most);
+        if (!careful) failed = failed | !(larger(largest, squares) <= most);  // the last column may have no squares
 
         // Of two choices the one without cancellation.
         const Real first = element(0), norm = squareRoot(squares) * unit;

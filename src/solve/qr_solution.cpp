@@ -63,14 +63,14 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         loadRows(rows, from, size);
         forEachConstant<n - 1>([&]<int k>(Constant<k>) {
             const auto square = [&](int i) { return i == k ? forAll<Real>(1) : rows[i][k] * rows[i][k]; };
-            rows.coefficients[k] = -2 / added<lastRowFirst, n, k>(square);
+            rows.coefficients[k] = -2 / added<lastRowFirst, n, k>(square);  // these add up alike in every call
         });
     }
     template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
         const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];
-        } else if constexpr (n == 2) {  // adds like larger orders: a sum begins with 0
+        } else if constexpr (n == 2) {  // adds like solveAnyShape: a sum begins with 0
             const Real factor = (x[0] + (Real{} + rows[1][0] * x[1])) * coefficients[0];
             x[1] = (x[1] + rows[1][0] * factor) / rows[1][1];
             x[0] = (x[0] + factor - (Real{} + rows[0][1] * x[1])) / rows[0][0];

@@ -20,7 +20,8 @@ template <int n> struct Order { static constexpr Constant<n> width{}, height{}; 
 // ways share the arithmetic on copies: it is in functions that must not be inlined, or the machine code would be a third longer.
 template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
 
-// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is.
+// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. Another fast shape would get its type
+// here, and must add up in each algorithm as it does now, with a Shape.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
     if (shape.width != shape.height) return false;
     return withConstant<1, largestKnownOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
@@ -41,6 +42,7 @@ template <class Real> struct Buffer<Real, Shape> {
     alignas(64) Real all[room];
     std::ptrdiff_t stride;
 
+    // Of squares, all up to largestInBuffer fit, and no others: Workspace and lists of so many numbers rely on it.
     static bool fits(Shape shape) { return int64_t{shape.height} * (shape.width | 1) <= room; }
     explicit Buffer(Shape shape) : stride(shape.width | 1) {}  // odd: so a column is spread over the cache
     Real* operator[](std::ptrdiff_t i) { return all + i * stride; }
