@@ -54,14 +54,14 @@ template <class T, class A, class B, class D> void multiplyEachElement(const Pro
 template <class T>
 [[gnu::noinline]] void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     if (shape.inner > mostRows<T, 4>) return multiplyEachElement<T>(shape, a, b, d);
-    for (int j = 0; j < shape.columns;) {
-        const int left = shape.columns - j;
+    for (std::ptrdiff_t j = 0; j < shape.columns;) {
+        const std::ptrdiff_t left = shape.columns - j;
         const auto multiply = [&](auto columns) { multiplyColumns<columns, T>(shape, a, b.columnsFrom(j), d.columnsFrom(j)); };
         if (left >= 8 && shape.inner <= mostRows<T, 8>) {
             multiply(Constant<8>{});
             j += 8;
         } else {
-            withConstant<1, 4>(std::min(left, 4), multiply);
+            withConstant<1, 4>(std::min<std::ptrdiff_t>(left, 4), multiply);
             j += 4;
         }
     }

@@ -62,7 +62,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     if constexpr (!call.vectors) readSpread<false, terms, T>(vector, x.member(0));
     if constexpr (call.hasAdded && !call.addedVectors) added = Results::gather([&](int i) { return b.member(0).at(0, i % results); });
 
-    int k = 0;
+    std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {
         const T *const matrices = a.member(k).base, *const vectors = x.member(k).base;
         if constexpr (call.addedVectors) added = Results::load(b.member(k).base);
@@ -96,7 +96,7 @@ int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<cons
     const auto a = as, x = xs;
     const auto d = ds;
     Row vectors[members] = {Row::load(x.base)};  // the single one, or those of the members
-    int k = 0;
+    std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {
         const T* const matrices = a.member(k).base;
         if constexpr (call.vectors)
