@@ -16,7 +16,7 @@ struct SmallShape {
 
     // The fewest members whose results fill registers. Of 2x2 matrices four: two are done so soon that the loop shows.
     template <class T> constexpr int membersTogether() const {
-        return terms * results == 4 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
+        return terms == 2 && results == 2 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
     }
 
     // Of results `first` to first + n - 1: where element j of their rows lies in matrices that are stored transposed, and of their vectors.
@@ -53,7 +53,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Results = InRegisters<T, all>;
     using Value = typename Results::Register;
-    const auto a = as, x = xs, b = bs;  // copies, which no result can overwrite
+    const auto a = as, x = xs, b = bs;  // copied views, which no result can overwrite
     const auto d = ds;
     Results columns[terms], added{};  // of what is single, repeated for each member
     Value vector[terms];
@@ -90,6 +90,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
 template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>&,
                         const StandardView<T>& ds, int count, Rows) {
+    static_assert(!call.hasAdded);
     constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
     constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Row = InRegisters<T, terms>;

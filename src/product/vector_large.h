@@ -3,7 +3,7 @@
 #include "arithmetic/in_registers.h"
 #include "product/vector_additions.h"
 
-// Products d = A x + b of any size.
+// Products d = A x + b of any size. d may lie on b, but not on x, which is read again for each block of results.
 namespace vmkm::product {
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure, nor those of the vectors then.
