@@ -12,9 +12,9 @@
 // The rows of b lie on the stack, eight or up to four columns of it at a time, while those of a pass.
 namespace vmkm::product {
 
-template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // the nearest cache holds them
+template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // about the nearest cache
 
-// The matrices are copies, which no result can overwrite.
+// The views come by value, so that no result can overwrite a pointer or a stride.
 template <int columns, class T> void multiplyColumns(const ProductShape& shape, Matrix<const T> a, Matrix<const T> b, Matrix<T> d) {
     using Row = InRegisters<T, columns>;
     const int rows = shape.rows, inner = shape.inner;
