@@ -30,7 +30,7 @@ struct ProductAdditions {
     bool inTurn;                    // one after the other; else in the steps below
     bool transposed1, transposed2;  // which factors are used transposed
 
-    // Of the elements of a row. Rows go in groups of four, and the one, two or three rows left over in ways of their own.
+    // Of the elements of a row. Rows go by fours, and the one, two or three rows left over in ways of their own.
     template <class T> constexpr Stepping ofRow(int row, int rows) const {
         constexpr int lanes = fullLanes<T>;
         constexpr Stepping ofRegister{lanes, lanes};
@@ -42,17 +42,17 @@ struct ProductAdditions {
         if (transposed1 || !transposed2) return ofRegister;
         return {8, left == 2 && row == rows - 2 ? 2 * lanes : lanes};
     }
-    // The same of sums of so many products: the number of rows, from the first on, whose sums go in steps of a register while the others go
-    // in turn. Nothing if some go in other steps.
-    template <class T> constexpr std::optional<int> steppedRows(int rows, int products) const {
+    // How many rows, from the first on, have sums in steps of a register, while the others go in turn; nothing if some go in other steps.
+    // Not for `fromFirst`.
+    template <class T> constexpr std::optional<int> steppedRows(int rows, int inner) const {
         constexpr int lanes = fullLanes<T>;
         const int whole = rows - rows % 4;
-        if (inTurn || products < lanes) return 0;
+        if (inTurn || inner < lanes) return 0;
         if (whole == rows) return rows;
         // Where the first row left over has `lanes` partial sums, so have the others.
         const Stepping left = ofRow<T>(whole, rows);
-        if (left.partials == lanes && products % left.step < lanes) return rows;  // the same additions as in steps of a register
-        if (products < left.step) return whole;
+        if (left.partials == lanes && inner % left.step < lanes) return rows;  // the same additions as in steps of a register
+        if (inner < left.step) return whole;
         return {};
     }
 };

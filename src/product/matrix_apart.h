@@ -3,12 +3,13 @@
 #include "arithmetic/group.h"
 #include "product/matrix_large.h"
 
-// Products of matrices whose elements lie apart: of a group of members, so that where an element lies is found out once for all of them,
-// and what follows is arithmetic on whole registers.
+// Products of matrices whose elements lie apart, in groups of members: where an element lies is found out once for all of them, and what
+// follows is arithmetic on whole registers. Most strided small squares and long sums go elsewhere: see matrix.cpp.
 namespace vmkm::product {
 
 constexpr int mostTermsApart = 6;  // of a sum; where strides say how elements lie, a large kernel is faster with more
 constexpr int mostCopied = 1600;   // elements of a factor, to the stack
+static_assert(mostTermsApart >= mostInPlace);
 
 template <class View> bool isSingle(const View& view) {
     if constexpr (requires { view.isSingle(); }) return view.isSingle();

@@ -12,9 +12,9 @@
 // The rows of b lie on the stack, eight or up to four columns of it at a time, while those of a pass.
 namespace vmkm::product {
 
-template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // the nearest cache holds them
+template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // about the nearest cache
 
-// The matrices are copies, which no result can overwrite.
+// The views come by value, so that no result can overwrite a pointer or a stride.
 template <int columns, class T> void multiplyColumns(const ProductShape& shape, Matrix<const T> a, Matrix<const T> b, Matrix<T> d) {
     using Row = InRegisters<T, columns>;
     const int rows = shape.rows, inner = shape.inner;
@@ -54,14 +54,14 @@ template <class T, class A, class B, class D> void multiplyEachElement(const Pro
 template <class T>
 [[gnu::noinline]] void multiplyLarge(const ProductShape& shape, const Matrix<const T>& a, const Matrix<const T>& b, const Matrix<T>& d) {
     if (shape.inner > mostRows<T, 4>) return multiplyEachElement<T>(shape, a, b, d);
-    for (int j = 0; j < shape.columns;) {
-        const int left = shape.columns - j;
+    for (std::ptrdiff_t j = 0; j < shape.columns;) {
+        const std::ptrdiff_t left = shape.columns - j;
         const auto multiply = [&](auto columns) { multiplyColumns<columns, T>(shape, a, b.columnsFrom(j), d.columnsFrom(j)); };
         if (left >= 8 && shape.inner <= mostRows<T, 8>) {
             multiply(Constant<8>{});
             j += 8;
         } else {
-            withConstant<1, 4>(std::min(left, 4), multiply);
+            withConstant<1, 4>(std::min<std::ptrdiff_t>(left, 4), multiply);
             j += 4;
         }
     }

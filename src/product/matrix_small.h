@@ -21,8 +21,11 @@ constexpr int mostTerms = 9;                                            // of a 
 constexpr int fewTerms = 6;                                             // with more, one kernel serves strides and pointers
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
 
-// Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or nowhere, which
-// only squares and matrix_large.h know.
+constexpr int mostInPlace = 6;  // the largest order of squares that work in place
+static_assert(std::min({mostTerms, mostColumns<float>, mostColumns<double>}) >= mostInPlace);
+
+// Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or not in every
+// operand, which only squares and matrix_large.h know.
 enum class FactorLayout { rows, columnsOfB, apart };
 template <class T, class Factor> FactorLayout layoutOf(bool adjacent, const Factor& b) {
     if (!adjacent) return FactorLayout::apart;
@@ -66,7 +69,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     constexpr Stepping others = square && inner > 2 ? startingWithFirst : inTurn;
     const std::ptrdiff_t count = extent.count, stepped = extent.stepped;
     const std::ptrdiff_t rows = square ? inner : extent.rows, columns = !square && most > 4 ? extent.columns : most;
-    const auto a = as, b = bs;  // copies, which no result can overwrite
+    const auto a = as, b = bs;  // copied views, which no result can overwrite
     const auto d = asArray(ds);
     const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
@@ -112,6 +115,7 @@ void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
 }
 template <class T, template <class> class Array, FactorLayout layout, int rows, int inner, int columns>
 void multiplyFewRows(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
+    static_assert(rows <= 4);  // the sums of so few rows are alike: `stepped` is 0, or all of them
     const auto multiplyIn = [&]<Stepping by>() {
         if (a.isSingle()) multiplyUnrolled<layout, rows, inner, columns, true, by>(extent.count, a, b, asArray(d));
         else multiplyUnrolled<layout, rows, inner, columns, false, by>(extent.count, a, b, asArray(d));
@@ -130,7 +134,7 @@ template <class T, template <class> class Array, int first, int last>
 constexpr auto kernels = tableOf<2>([](auto l) {
     return tableOf<last + 1 - first>([=](auto i) {
         return tableOf<mostColumns<T>>([=](auto j) -> ProductKernel<T, Array>* {
-            constexpr int columns = j() < 4 ? j() + 1 : mostColumns<T>;
+            constexpr int n = j() + 1, columns = n <= 4 ? n : InRegisters<T, n>::registers * fullLanes<T>;
             return multiplyMembers<T, Array, FactorLayout{l()}, first + i(), columns, false>;
         });
     });
@@ -167,6 +171,7 @@ void multiplyInBlocks(int inner, const Extent& extent, const Array<const T>& a, 
     const auto [count, rows, columns, stepped] = extent;
     if (columns <= mostColumns<T>) return multiplyBlock<T, Array>(inner, extent, a, b, d);
     constexpr std::ptrdiff_t most = 2 * fullLanes<T>;
+    static_assert(most <= mostColumns<T>);
     for (std::ptrdiff_t j = 0; j < columns; j += most)
         multiplyBlock<T, Array>(inner, {count, rows, std::min(most, columns - j), stepped}, a, b.columnsFrom(j), d.columnsFrom(j));
 }

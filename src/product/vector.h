@@ -55,6 +55,7 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const int64_t products = count.members * stored.elements();
         const auto elementsOf = [=](bool isArray, int64_t each) { return isArray ? count.members * each : each; };
         const int64_t ofVectors = elementsOf(X::array, terms) + elementsOf(array, results);
+        // A Gaxpy counts b in place of its matrix, which is single.
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
                         products / (isAdjacent ? 16 : 4), wholeGroups, /*countsAll=*/!hasAdded};

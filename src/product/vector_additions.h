@@ -92,14 +92,16 @@ constexpr int usualRows(StepRule rule, int rows, Place place) {
     const int last = rows % (isLast ? 8 : 4);
     return last <= mostLast ? rows - last : rows;
 }
-// Of row i of the `count` last ones.
+// Last rows with their own additions go in steps of so many terms: shorter ones in turn.
+constexpr int lastStep = 8;
+// The steps of row i of the `count` last ones.
 template <class T> constexpr Stepping lastStepping(StepRule rule, int i, int count, Place place) {
     constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
-    if (rule == StepRule::downColumns) return {8, 8};
-    if (place == Place::first) return {8, two};
-    if (place == Place::second || count == 3) return {8, oneRegister};
-    if (count == 1) return {8, 8};
-    return {8, i == 0 ? two : oneRegister};
+    if (rule == StepRule::downColumns) return {lastStep, 8};
+    if (place == Place::first) return {lastStep, two};
+    if (place == Place::second || count == 3) return {lastStep, oneRegister};
+    if (count == 1) return {lastStep, 8};
+    return {lastStep, i == 0 ? two : oneRegister};
 }
 
 // The additions of a call, for matrices of every shape.
@@ -114,12 +116,12 @@ struct CallAdditions {
         if (areSquares(terms, rows)) return (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
-    // Of matrices with that many rows, or with any number of them: 0. Last rows go in steps of eight, and so in turn up to seven terms:
-    // with more, vector_choice.h leaves matrices that have such rows to vector_large.h.
+    // Of matrices with that many rows, or with any number of them: 0. Last rows of lastStep terms or more are left to vector_large.h.
     template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
         if (areSquares(terms, rows)) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;
-        return {terms < 4 || terms < step ? 1 : step, !rows || usual(terms, rows, Place::first) < rows};
+        const bool hasLast = terms < lastStep && (!rows || usual(terms, rows, Place::first) < rows);
+        return {terms < 4 || terms < step ? 1 : step, hasLast};
     }
 };
 

@@ -7,22 +7,22 @@
 // Which kernel makes the products d = A x + b of a call.
 namespace vmkm::product {
 
-// Kernels are made for so many terms. Longer rows are for vector_large.h, and so are those of more than seven terms if some of them are
-// last rows with their own additions.
+// Kernels are made for so many terms. Longer rows are for vector_large.h, and so are some of more than seven terms: see mostOneByOne.
 inline constexpr int mostTerms = 12;
 
-// Matrices that many callers have, by width and height. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
+// Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
 // does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more.
-inline constexpr Shape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
-                                         {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
+inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
+                                              {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 9;
-constexpr int placeOfShape(int width, int height) {
-    const auto isIt = [=](Shape s) { return s.width == width && s.height == height; };
+constexpr int placeOfShape(int terms, int results) {
+    const auto isIt = [=](SmallShape s) { return s.terms == terms && s.results == results; };
     return std::ranges::find_if(commonShapes, isIt) - commonShapes;
 }
-// Others would never reach their kernel.
-static_assert(std::ranges::all_of(commonShapes, [](Shape s) {
-    return s.width <= mostTerms && (s.width <= 7 || usualRows(StepRule::alongRows, s.height, Place::first) == s.height);
+// Functions that add along rows must reach the kernels, too.
+static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
+    const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
+    return s.terms <= mostTerms && s.results <= mostTerms && (s.terms < lastStep || areAlike);
 }));
 // Squares with their own additions need their own kernels everywhere.
 static_assert(std::max({placeOfShape(3, 3), placeOfShape(4, 4), placeOfShape(5, 5), placeOfShape(6, 6)}) < mostCommon);
@@ -53,7 +53,9 @@ private:
     static constexpr int fewestMembers = call.matrices ? 1 : 8;                     // for which it pays to read first what they share
     static constexpr bool hasAllShapes = !call.apart && isStandard<Source>;
     static constexpr int common = hasAllShapes ? std::size(commonShapes) : mostCommon;
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : 7;  // terms
+    // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h.
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : lastStep - 1;
+    static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
 
     Rows rowsAt(Place place) const { return {results, additions.usual(terms, results, place)}; }
 
@@ -122,7 +124,7 @@ private:
     }
     Kernel* commonKernel() const {
         static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
-            constexpr int terms = commonShapes[i].width, results = commonShapes[i].height;
+            constexpr int terms = commonShapes[i].terms, results = commonShapes[i].results;
             return multiplyInRegisters<additions.template ofRows<T>(terms, results), terms, results, shared>;
         });
         return shape() < common ? kernels[shape()] : nullptr;
@@ -130,7 +132,7 @@ private:
     // Null, too, where members alone are as fast.
     Kernel* gaplessKernel() const {
         static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
-            constexpr SmallShape shape{commonShapes[i].width, commonShapes[i].height};
+            constexpr SmallShape shape = commonShapes[i];
             constexpr RowAdditions all = additions.template ofRows<T>(shape.terms, shape.results);
             if constexpr (all.differ || shape.template membersTogether<T>() == 1) return nullptr;
             else if constexpr (isAlongRows(call, shape.terms)) return multiplyGaplessRows<all, shape, call, T>;
@@ -147,12 +149,8 @@ private:
         return kernels[(terms - 1) * (lanes - 1) + results - 1];
     }
     Kernel* kernelOfAnyShape() const {
-        static constexpr auto kernels = tableOf<mostTerms>([](auto i) -> Kernel* {
-            constexpr int terms = i + 1;
-            constexpr RowAdditions all = additions.template ofRows<T>(terms, 0);
-            constexpr RowAdditions alike{all.step, false};
-            return multiplyInRegisters<(terms > mostOneByOne ? alike : all), terms, 0, shared>;
-        });
+        static constexpr auto kernels = tableOf<mostTerms>(
+            [](auto i) -> Kernel* { return multiplyInRegisters<additions.template ofRows<T>(i + 1, 0), i + 1, 0, shared>; });
         return kernels[terms - 1];
     }
 
@@ -160,10 +158,10 @@ private:
 
     Kernel* kernelOfRows() const {
         static constexpr auto ofCommonShapes = tableOf<mostCommon>([](auto i) -> Kernel* {
-            constexpr int terms = commonShapes[i].width, results = commonShapes[i].height;
-            constexpr int alike = additions.areSquares(terms, results) ? results : 0;
-            constexpr int known = terms == results || call.apart ? results : 0;  // in other arrays, few members come here
-            return multiplyOneByOne<additions.template ofRows<T>(terms, alike), terms, known, call.hasAdded>;
+            constexpr int terms = commonShapes[i].terms, results = commonShapes[i].results;
+            constexpr int fixedRows = additions.areSquares(terms, results) ? results : 0;  // 0: which rows differ depends on the member
+            constexpr int known = terms == results || call.apart ? results : 0;            // in other arrays, few members come here
+            return multiplyOneByOne<additions.template ofRows<T>(terms, fixedRows), terms, known, call.hasAdded>;
         });
         static constexpr auto ofAnyShape = tableOf<mostOneByOne>(
             [](auto i) -> Kernel* { return multiplyOneByOne<additions.template ofRows<T>(i + 1, 0), i + 1, 0, call.hasAdded>; });

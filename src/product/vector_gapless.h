@@ -16,7 +16,7 @@ struct SmallShape {
 
     // The fewest members whose results fill registers. Of 2x2 matrices four: two are done so soon that the loop shows.
     template <class T> constexpr int membersTogether() const {
-        return terms * results == 4 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
+        return terms == 2 && results == 2 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
     }
 
     // Of results `first` to first + n - 1: where element j of their rows lies in matrices that are stored transposed, and of their vectors.
@@ -53,7 +53,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Results = InRegisters<T, all>;
     using Value = typename Results::Register;
-    const auto a = as, x = xs, b = bs;  // copies, which no result can overwrite
+    const auto a = as, x = xs, b = bs;  // copied views, which no result can overwrite
     const auto d = ds;
     Results columns[terms], added{};  // of what is single, repeated for each member
     Value vector[terms];
@@ -62,7 +62,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     if constexpr (!call.vectors) readSpread<false, terms, T>(vector, x.member(0));
     if constexpr (call.hasAdded && !call.addedVectors) added = Results::gather([&](int i) { return b.member(0).at(0, i % results); });
 
-    int k = 0;
+    std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {
         const T *const matrices = a.member(k).base, *const vectors = x.member(k).base;
         if constexpr (call.addedVectors) added = Results::load(b.member(k).base);
@@ -90,13 +90,14 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
 template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>&,
                         const StandardView<T>& ds, int count, Rows) {
+    static_assert(!call.hasAdded);
     constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
     constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Row = InRegisters<T, terms>;
     const auto a = as, x = xs;
     const auto d = ds;
     Row vectors[members] = {Row::load(x.base)};  // the single one, or those of the members
-    int k = 0;
+    std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {
         const T* const matrices = a.member(k).base;
         if constexpr (call.vectors)

@@ -3,7 +3,7 @@
 #include "arithmetic/in_registers.h"
 #include "product/vector_additions.h"
 
-// Products d = A x + b of any size.
+// Products d = A x + b of any size. d may lie on b, but not on x, which is read again for each block of results.
 namespace vmkm::product {
 
 // Which elements of A are adjacent: those of a row, those of a column, or none for sure, nor those of the vectors then.
@@ -11,11 +11,11 @@ enum class Adjacent { none, rows, columns };
 
 // The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.
 template <class T, Stepping by, int rows>
-Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const T* vector, int terms) {
+Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t i, const T* vector, int terms) {
     constexpr int lanes = fullLanes<T>;
     using Value = Lanes<T, lanes>;
     Value partial[by.partials / lanes][lanes] = {};  // of each row: by.partials partial sums
-    int j = 0;
+    std::ptrdiff_t j = 0;
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
             for (int r = 0; r < rows; ++r)
@@ -30,7 +30,7 @@ Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, int i, const
 
 // Results i to i + size - 1 of one member, which have the usual additions.
 template <StepRule rule, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
-void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, int i, int terms) {
+void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, std::ptrdiff_t i, int terms) {
     using T = std::remove_pointer_t<decltype(to.at(0, 0))>;
     using Results = InRegisters<T, size>;
     constexpr Stepping usual = usualStepping<T>(rule);
@@ -61,7 +61,7 @@ template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class R
         const auto matrix = a.member(k);
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
-        int i = 0;
+        std::ptrdiff_t i = 0;
         for (; i + lanes <= usual; i += lanes) multiplyBlock<rule, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
         withConstant<1, lanes - 1>(usual - i,
                                    [&](auto size) { multiplyBlock<rule, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });

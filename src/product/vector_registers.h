@@ -185,7 +185,7 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     using Factors = Factors<T, additions, terms, known, call>;
     using Part = typename Factors::Part;
     constexpr int lanes = Factors::lanes;
-    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copies, which no result can overwrite
+    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
     const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
 

@@ -37,7 +37,7 @@ Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
 template <RowAdditions additions, int terms, int known, bool hasAdded, class Source, class Result>
 int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
-    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copies, which no result can overwrite
+    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
     const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count;
     for (int k = 0; k < count; ++k) {
