@@ -90,7 +90,7 @@ template <class T, Operand operand, Layout layout> struct Argument {
           pointers(objects.pointers.data()),
           height(size.rows),
           width(size.columns),
-          element((operand.each ? objects.spacing : 1) * sizeof(T)) {}
+          element((layout == strided ? objects.spacing : 1) * sizeof(T)) {}
 
     void next() { data = reinterpret_cast<T*>(reinterpret_cast<char*>(data) + object); }
 

@@ -130,13 +130,13 @@ TEST(CholeskyDecomposition, TellsOverflowFromNaNs) {
 enum class Back { ascending, descending, lastFirst };  // how the back substitution subtracts its terms
 struct Order {
     Back back;
-    size_t step, partials;
+    size_t step, partials = 1;
 };
 enum class Operands { mv, mva, mava };
 template <class T, As as> Order orderOf(Operands operands, int n, bool adjacent) {
     const bool small = n >= 3 && n <= 6, inArray = operands != Operands::mv;
-    if (as == As::perElement && operands == Operands::mava && n == 6 && !single<T>) return {Back::descending, 99, 8};
-    if (small) return {n == 3 || (!inArray && adjacent && single<T> && n < 6) ? Back::ascending : Back::lastFirst, 99, 8};
+    if (as == As::perElement && operands == Operands::mava && n == 6 && !single<T>) return {Back::descending, oneByOne};
+    if (small) return {n == 3 || (!inArray && adjacent && single<T> && n < 6) ? Back::ascending : Back::lastFirst, oneByOne};
     if (adjacent) return {Back::ascending, 8, 8};
     if (as != As::perElement && inArray) return {Back::descending, 2, 2};
     return {Back::descending, 8, single<T> ? 8u : 4u};

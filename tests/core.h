@@ -30,14 +30,15 @@ private:
     Core* outer;
 };
 
-// How often a call asks for the number of threads: once, if it has work for several.
+// How often a call asks for the number of threads: once, if it has work for several. From how much work on it asks is a promise
+// (frame/slices.h).
 template <class Call> int questionsForThreads(const Call& call) {
     const Core core({.threads = 1});
     call();
     return core.threadsAsked;
 }
 
-// The library may take several threads. It divides the members among them when there is work for 20 microseconds.
+// Lets the library take several threads, and checks that it asks for them. It uses them when there is work for 20 microseconds.
 template <class Call> void onSeveralThreads(const Call& call) {
     const Core core({.threads = 8});
     call();

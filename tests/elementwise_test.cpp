@@ -265,7 +265,7 @@ template <class Test> void ofEveryFunction(const Test& test) {
     }
 }
 
-// Calls `test(i, j, k)` for each element of the result.
+// Calls `test(k, i, j)` for each element of the result.
 template <class Test> void each(const Call& call, const Test& test) {
     for (int k = 0; k < call.size.count; ++k)
         for (int i = 0; i < call.size.height; ++i)
@@ -480,15 +480,17 @@ TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
 
 TEST(Elementwise, RoundsAsTheCallerWantsOnAnyNumberOfThreads) {
     ofEveryFunction([](const Function& function) {
-        if (function.name != "Add_tam" && function.name != "Mul_vaca") return;
-        Call call = function({function.sized ? 20 : 3, 2, 20000});
+        if (function.name != "Add_tam" && function.name != "Mul_vaca" && function.name != "CrossProduct_vva") return;
+        const auto expectFormula = [&] {
+            Call call = function({function.sized ? 20 : 3, 2, 20000});  // whose results nobody has written yet
+            EXPECT_EQ(call(), vmkmOk);
+            expectResult(call);
+        };
         for (int flags :
              {0, _MM_ROUND_UP | _MM_FLUSH_ZERO_ON}) {  // the first calls start the threads, which take over the mode of that moment
             const Mode mode(flags);
-            EXPECT_EQ(call(), vmkmOk);
-            expectResult(call);
-            onSeveralThreads([&] { EXPECT_EQ(call(), vmkmOk); });
-            expectResult(call);
+            expectFormula();
+            onSeveralThreads(expectFormula);
         }
     });
 }

@@ -43,7 +43,7 @@ float element(float number, int) { return number; }
 
 // That the functions for 2, 3 and 4 elements give `formula` for each, also if a source is `dst`, and write no more.
 template <class Function, class Formula, class... Sources>
-void expectElements(std::array<Function*, 3> functions, float tolerance, const Formula& formula, const Sources&... sources) {
+void expectFormula(std::array<Function*, 3> functions, float tolerance, const Formula& formula, const Sources&... sources) {
     for (int n = 2; n <= 4; ++n) {
         const auto expect = [&](const Vec<4>& dst, const Vec<4>& before) {
             for (int i = 0; i < n; ++i) EXPECT_NEAR(dst[i], formula(element(sources, i)...), tolerance) << "element " << i << " of " << n;
@@ -77,13 +77,13 @@ TEST(FixedVectors, GiveTheFormulaForEachElement) {
     const auto larger = [](float x, float y) { return std::fmax(x, y); };
     const auto between = [](float x, float y, float s) { return x + (y - x) * s; };
     const auto inTriangle = [](float x, float y, float s, float z, float t) { return ((y - x) * s + x) + (z - x) * t; };
-    expectElements(SIZES(vmkmAdd), 0, sum, a, b);
-    expectElements(SIZES(vmkmSub), 0, difference, a, b);
-    expectElements(SIZES(vmkmMulC), 0, product, a, 0.3f);
-    expectElements(SIZES(vmkmMin), 0, smaller, a, b);
-    expectElements(SIZES(vmkmMax), 0, larger, a, b);
-    expectElements(SIZES(vmkmInterpolationLinear), 0, between, a, b, 0.3f);
-    expectElements(SIZES(vmkmBaryCentric), 0, inTriangle, a, b, 0.3f, c, 1.7f);
+    expectFormula(SIZES(vmkmAdd), 0, sum, a, b);
+    expectFormula(SIZES(vmkmSub), 0, difference, a, b);
+    expectFormula(SIZES(vmkmMulC), 0, product, a, 0.3f);
+    expectFormula(SIZES(vmkmMin), 0, smaller, a, b);
+    expectFormula(SIZES(vmkmMax), 0, larger, a, b);
+    expectFormula(SIZES(vmkmInterpolationLinear), 0, between, a, b, 0.3f);
+    expectFormula(SIZES(vmkmBaryCentric), 0, inTriangle, a, b, 0.3f, c, 1.7f);
 
     const auto cubic = [](double first, double tangent, double last, double lastTangent, double s) {
         return (2 * s * s * s - 3 * s * s + 1) * first + (s * s * s - 2 * s * s + s) * tangent + (3 * s * s - 2 * s * s * s) * last +
@@ -91,8 +91,8 @@ TEST(FixedVectors, GiveTheFormulaForEachElement) {
     };
     const auto through = [&](double w, double x, double y, double z, double s) { return cubic(x, (y - w) / 2, y, (z - x) / 2, s); };
     for (float s : {0.f, 0.3f, 1.f, 1.4f}) {
-        expectElements(SIZES(vmkmHermite), 1e-5f, cubic, a, b, c, d, s);
-        expectElements(SIZES(vmkmInterpolationCatmullRom), 1e-5f, through, a, b, c, d, s);
+        expectFormula(SIZES(vmkmHermite), 1e-5f, cubic, a, b, c, d, s);
+        expectFormula(SIZES(vmkmInterpolationCatmullRom), 1e-5f, through, a, b, c, d, s);
     }
 }
 

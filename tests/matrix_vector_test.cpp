@@ -57,7 +57,7 @@ template <class T> T sumOf(Name name, const Situation& s, const std::vector<T>& 
     const bool perObject = s.as == As::perObject, transposed = name == tv || name == tva || name == tav || name == tava;
     if (!s.adjacent) return s.square(p.size()) ? inTurn(p, p[0], 1) : inTurn(p, T{0});
 
-    const bool stepped = perObject && (name == tva || (single<T> ? name == mva : name == tava));  // even squares
+    const bool stepped = perObject && (name == tva || (single<T> ? name == mva : name == tava));  // squares, too
     if (s.square(p.size()) && !stepped) {
         const bool alongRow = name == tv || (single<T> && name == mv) || (!single<T> && transposed && !perObject);
         if (alongRow) return inTurn(p, p[0], 1);

@@ -182,7 +182,7 @@ TEST(Transpose, AsksForTheCacheOnlyWhenItMatters) {
     EXPECT_EQ(questions([&] { return array(8, 8, 256); }), 0);
     EXPECT_EQ(questions([&] { return array(8, 8, 257); }), 1);
     EXPECT_EQ(questions([&] { return array(4, 4, 10000); }), 0);
-    EXPECT_EQ(questions([&] { return array(130, 130, 3); }), 1 + 3);
+    EXPECT_EQ(questions([&] { return array(130, 130, 3); }), 1 + 3);  // for the array, then for each matrix
     EXPECT_EQ(questions([&] { return array(130, 130, 3); }, 1000), 1);
     EXPECT_EQ(questions([&] { return vmkmTranspose_m_64f(src64.data(), 2400, 8, 300, 300, dst64.data(), 2400, 8); }), 0);
 }

@@ -9,9 +9,8 @@
 namespace {
 
 struct Steps {  // of so many products, which go to so many partial sums in turn
-    std::size_t products, partials;
+    std::size_t products, partials = 1;
 };
-constexpr Steps oneByOne{10000, 8};  // longer than any sum here
 
 // Of adjacent elements. Rows go in groups of four; those left over have steps of their own.
 template <class T> Steps stepsOfRow(bool transposed1, bool transposed2, int rows, int i) {
@@ -23,7 +22,8 @@ template <class T> Steps stepsOfRow(bool transposed1, bool transposed2, int rows
     return {8, left == 2 && i == rows - 2 ? 2 * lanes : lanes};
 }
 
-// Up to which order the sums of squares start with the first product: of adjacent elements, and of others.
+// Up to which order products of squares start their sums with the first product, not with 0: of adjacent elements, and of others. 2 is
+// none.
 struct FromFirst {
     int adjacent[2][2] = {{6, 6}, {6, 6}};  // 32f, 64f; standard, _L
     int apart[3] = {6, 6, 6};               // 32f, 32f_L, 32f_P; 64f always 6
@@ -65,7 +65,7 @@ template <Kind kind1, bool transposed1, Kind kind2, bool transposed2, class Func
     template <class T, As as> Steps steps(int rows, int inner, int columns, int i, bool isAdjacent) const {
         const bool square = rows == inner && rows == columns && rows >= 3;
         const bool isFromFirst = square && rows <= fromFirst.template upTo<T, as>(isAdjacent);
-        if (!isAdjacent || isFromFirst || (fromFirst.oneByOne64f && sizeof(T) == 8 && as == As::standard)) return oneByOne;
+        if (!isAdjacent || isFromFirst || (fromFirst.oneByOne64f && sizeof(T) == 8 && as == As::standard)) return {oneByOne};
         return stepsOfRow<T>(transposed1, transposed2, rows, i);
     }
 };

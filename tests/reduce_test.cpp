@@ -59,7 +59,7 @@ template <class T> T added(const char* additions, const std::vector<T>& terms) {
 
 struct VectorAdditions {
     std::array<const char*, 4> ofThreeToSix;
-    size_t step, partials;
+    size_t step, partials = 1;
 
     template <class T> T sum(const std::vector<T>& terms) const {
         return terms.size() >= 3 && terms.size() <= 6 ? added(ofThreeToSix[terms.size() - 3], terms) : inSteps(step, partials, terms);
@@ -201,8 +201,8 @@ TEST(Trace, AddsInItsOrder) {
                     std::vector<T> diagonal;
                     for (int i = 0; i < order; ++i) diagonal.push_back(src(k, i, i));
                     if (gaps.elem && as != As::perElement)
-                        return VectorAdditions{{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, 99, 8}.sum(diagonal);
-                    return VectorAdditions{leftToRight, 99, 8}.sum(diagonal);
+                        return VectorAdditions{{"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"}, oneByOne}.sum(diagonal);
+                    return VectorAdditions{leftToRight, oneByOne}.sum(diagonal);
                 };
                 std::vector<T> dst(count + 1, 99);
                 ASSERT_EQ(call(traceMa, src, order, dst.data(), count), vmkmOk);

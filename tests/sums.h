@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <limits>
 #include <vector>
 
 // Sums in the orders of additions that fix the last bits.
@@ -15,6 +16,9 @@ template <class T> T folded(std::vector<T> partial) {
     }
     return partial.size() == 4 ? (partial[0] + partial[2]) + (partial[1] + partial[3]) : partial[0] + partial[1];
 }
+
+// A step that no sum takes: its terms are added one by one.
+constexpr std::size_t oneByOne = std::numeric_limits<std::size_t>::max();
 
 // Whole steps of terms go to `partials` sums in turn, of which the first begins with `start`; then the rest follows one by one.
 template <class T> T inSteps(std::size_t step, std::size_t partials, const std::vector<T>& terms, T start = 0) {

@@ -259,12 +259,14 @@ TEST(EigenSym, GivesTheSameBitsInAnyCompanyAndOnAnyThread) {
     everywhere([&]<class T, As as>() {
         for (int n : {2, 4, 7, 70}) {
             const int count = n < 70 ? 2001 : 16;
-            Objects<T, as, Kind::matrices> src(n, n, count), vectors(n, n, count);
+            Objects<T, as, Kind::matrices> src(n, n, count);
             Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
             makeSymmetric(src, element);
             for (int k = 0; k < count; k += 97) src.set(k, 0, 0, k % 2 ? NAN : INFINITY);
-            std::vector<T> scratch(n * n), values(n * count), ofOne(n);
+            std::vector<T> scratch(n * n), ofOne(n);
             for (bool threads : {false, true}) {
+                Objects<T, as, Kind::matrices> vectors(n, n, count);
+                std::vector<T> values(n * count);
                 const auto solve = [&] {
                     EXPECT_EQ(call(vectorsMa, src, scratch.data(), vectors, values.data(), n, count), vmkmErrNoConvergence);
                 };

@@ -78,8 +78,8 @@ Division divide(const Call& call, int threads) {
         if (first <= 2 && first + objects > 2) return vmkmErrSingularMatrix;
         return first <= 5 && first + objects > 5 ? vmkmErrNotPositiveDefinite : vmkmOk;
     };
-    const Work work{call.work, {1000}, call.nanoseconds, call.group};
-    result.status = inSlices(Count{call.count}, work, true, {callers, sizeof callers}, kernel, Members{});
+    const Work work{.amount = call.work, .limit = {1000}, .nanoseconds = call.nanoseconds, .group = call.group};
+    result.status = inSlices(Count{call.count}, work, /*adjacent=*/true, {callers, sizeof callers}, kernel, Members{});
     result.threadsAsked = core.threadsAsked;
     EXPECT_EQ(result.done, std::vector<int>(call.count, 1));
     EXPECT_EQ(result.threads.size(), threads);

@@ -81,7 +81,7 @@ template <class Op, class View, class... Sources>
 
 // ---- A pointer for each element ----
 
-// The functions of single matrices promise that a small square may replace a source that is used transposed (vmkm.h): it is computed
+// The `_P` functions of single matrices promise that a small square may replace a source that is used transposed (vmkm.h): it is computed
 // before anything is written.
 constexpr int32_t largestSquareInPlace = 6;
 template <class Op, class T, class... Sources>

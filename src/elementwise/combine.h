@@ -15,6 +15,7 @@
 // Each is a call of its own: so the choice stays short, which shows in the time of a single member.
 namespace vmkm::elementwise {
 
+// `Extent` is the Shape of matrices, or the Length of vectors, whose loops are compiled for one row.
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;

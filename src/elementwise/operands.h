@@ -51,7 +51,7 @@ template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
 }
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
 
-// A single matrix in a view like that of the arrays beside it, so that one loop serves all.
+// A single matrix in a view like that of the arrays beside it, so that one loop serves all. Such a loop can't use `asArray`.
 template <class View, class Source> const Source& arrayLike(const Source& source) { return source; }
 template <class View, class T> auto arrayLike(const Single<Matrix<T>>& single) {
     if constexpr (isStandard<View>) return alone(single);

@@ -1,10 +1,8 @@
 #pragma once
-#include <cstdint>
-
-#include "arithmetic/numbers.h"
 
 // What the element-wise functions do with an element of each source, in the order of their arguments. Each comes as a number, or with
-// others in a register; a constant may be a number beside registers. Operators take them all, and each of them rounds once.
+// others in a register, which may hold only two floats; a constant may be a number beside registers. Write operations with operators, which
+// take them all and round once: the functions of numbers.h need full registers.
 namespace vmkm::elementwise {
 
 struct Sum {

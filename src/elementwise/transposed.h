@@ -125,7 +125,8 @@ template <bool... isTransposed> struct InSquares {
 
 // ---- The choice ----
 
-// Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order.
+// Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order:
+// small single matrices, and numbers.
 template <class T, bool... isTransposed, class Use, class... Sources> void withTransposed(const Use& use, const Sources&... source) {
     constexpr std::size_t known = sizeof...(isTransposed);
     if constexpr (known < sizeof...(Sources)) {
@@ -155,6 +156,13 @@ template <class T> Single<Matrix<const T>> singleInOrder(const Single<Matrix<con
     return {{written.base, written.rowStride, written.elemStride}};
 }
 
+// Single matrices come as arrays, which are asked whether they are transposed: a large one may still be.
+template <class Op, class View, class... Arrays>
+void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Arrays&... source) {
+    const auto inSquares = [&]<bool... isTransposed>() { InSquares<isTransposed...>::combine(op, shape, count, dst, source...); };
+    withTransposed<typename View::Element>(inSquares, source...);
+}
+
 template <class Op, class View, class... Sources>
 void combineByShape(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;
@@ -163,14 +171,11 @@ void combineByShape(Op op, Shape shape, std::ptrdiff_t count, const View& dst, c
         return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
     };
     const auto whole = [&]<bool... isTransposed>() { WholeMatrices<isTransposed...>::combine(op, shape, count, dst, source...); };
-    const auto inSquares = [&]<bool... isTransposed>() {
-        InSquares<isTransposed...>::combine(op, shape, count, dst, arrayLike<View>(source)...);
-    };
 
     if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) return withTransposed<T>(whole, source...);
     if (std::min(shape.width, shape.height) < fullLanes<T>) return combineRowsApart(op, shape, count, dst, source...);
     constexpr int32_t band = 32;  // columns of a large matrix, whose lines stay in the first cache
-    if (shape.width < 2 * band) return withTransposed<T>(inSquares, arrayLike<View>(source)...);
+    if (shape.width < 2 * band) return combineInSquares(op, shape, count, dst, arrayLike<View>(source)...);
     for (int32_t j = 0, width; j < shape.width; j += width) {
         width = shape.width - j < 2 * band ? shape.width - j : band;
         combineByShape(op, {width, shape.height}, count, dst.columnsFrom(j), source.columnsFrom(j)...);

@@ -66,7 +66,10 @@ template <class T> struct PerObjectView {
 
 // The same array of pointers, which GCC now knows not to be a single matrix: loops over members take up to 1.2 times as long without.
 template <class View> View asArray(View view) {
-    if constexpr (requires { view.objStep; }) view.objStep = 1;
+    if constexpr (requires { view.objStep; }) {
+        if (view.isSingle()) __builtin_unreachable();  // where the sanitized tests stop
+        view.objStep = 1;
+    }
     return view;
 }
 

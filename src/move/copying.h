@@ -1,5 +1,4 @@
 #pragma once
-#include <cassert>
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -12,7 +11,8 @@
 // element written before the next is read.
 namespace vmkm::move {
 
-// The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says.
+// The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says. `after(n)` is what `at` will
+// be n elements later.
 template <class T> struct Steps {
     T* at;
     std::ptrdiff_t stride;
@@ -88,27 +88,19 @@ void copyRowsOf(const Source& src, const Target& dst, std::ptrdiff_t length, std
     if (length > longest || !withConstant<1, longest>(length, ofLength)) ofLength(length);
 }
 
-// Whether the elements of a matrix follow each other without a gap between its rows.
-template <class View> bool isGapless(const View& view, Shape shape) {
+// Whether the elements of a matrix follow each other at equal steps, from row to row too.
+template <class View> bool isOneRow(const View& view, Shape shape) {
     if constexpr (requires { view.elemStride; }) return view.rowStride == shape.width * view.elemStride;
     else return view.rowStep == shape.width * view.elemStep;
-}
-
-// Whether the members are one matrix behind a single pointer. Loops expect a pointer for each: pass such a matrix as a StandardView whose
-// objStride is 0.
-template <class View> bool isBehindOnePointer(const View& view) {
-    if constexpr (requires { view.objStep; }) return view.isSingle();
-    else return false;
 }
 
 // Not inlined: callers that copy only what they have no loop for stay short and quick.
 template <class Source, class Target>
 [[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    assert(count == 1 || !(isBehindOnePointer(src) || isBehindOnePointer(dst)));
     if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
         return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
     std::ptrdiff_t length = shape.width, rows = shape.height;
-    if (isGapless(src, shape) && isGapless(dst, shape)) {  // all rows are one
+    if (isOneRow(src, shape) && isOneRow(dst, shape)) {
         length *= rows;
         rows = 1;
     }

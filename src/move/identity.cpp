@@ -76,7 +76,7 @@ template <class View> void writeIdentities(const View& dst, Shape shape, std::pt
         if (dst.elemStride == sizeof(T)) {
             const bool isSmall = shape.width <= small && shape.height <= small;
             if (isSmall) return copyMatrices(asSingle(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
-            if (isGapless(dst, shape)) return writeWhole(dst, shape, count);
+            if (isOneRow(dst, shape)) return writeWhole(dst, shape, count);
         }
     const auto write = [&](auto width) {
         if constexpr (isConstant<decltype(width)>)

@@ -73,7 +73,7 @@ template <class Source, class Target>
     const auto ofWidth = [&](auto width) {
         return withConstant<2, largest>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
     };
-    if (isGapless(src, shape) && isGapless(dst, shape.transposed()) && withConstant<2, largest>(shape.width, ofWidth)) return;
+    if (isOneRow(src, shape) && isOneRow(dst, shape.transposed()) && withConstant<2, largest>(shape.width, ofWidth)) return;
     if (std::min(shape.width, shape.height) < fullLanes<typename Target::Element>)
         copyMatrices(src.transposed(), dst, shape.transposed(), count);
     else transposeLarge(src, dst, shape, count, pastCaches);

@@ -94,8 +94,8 @@ template <int width, int height, class Whole, class Stored> Whole transposed(con
     return result;
 }
 
-// The same, stored from `to` on, for any small matrix. `at.operator()<lanes>(e)` gives so many elements of the source, from its element e
-// on.
+// The same for any small matrix: stores a result of `width` columns and `height` rows from `to` on. `at.operator()<lanes>(e)` gives so many
+// elements of the source, from its element e on.
 template <int width, int height, class T, class At> void transposeWhole(const At& at, T* to) {
     constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
     constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;

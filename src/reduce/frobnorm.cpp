@@ -9,7 +9,7 @@ namespace {
 
 struct Layout {
     Shape shape;
-    bool gapless;  // no bytes between rows
+    bool gapless;  // the next row begins where one more element of this row would
     bool aligned;  // all rows are on 16-byte boundaries if the first one is
 
     int order() const { return shape.width == shape.height ? shape.width : 0; }  // 0 if they are not square

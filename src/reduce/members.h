@@ -62,7 +62,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     using Real = RealOf<T, count>;
     using Block = reduce::Block<T, count>;
     static constexpr int members = count, lanes = fullLanes<T>;
-    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent;
+    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent, inColumns = isGroup && adjacent && gapless;
 
     Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
@@ -76,16 +76,27 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
 
     // The n terms of row i from term j on.
     template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        const auto at = [&](int m) { return place(m, i, j); };
+        static_assert(!inColumns, "columns hold whole vectors: see `vector`");
         std::array<Real, n> row;
-        if constexpr (isGroup && gapless && adjacent) loadColumns(row, at(0));
-        else if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), at);
+        if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), [&](int m) { return place(m, i, j); });
         else
             for (int c = 0; c < n; ++c) row[c] = loadApart(i, j + c);
         for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], j + c);
         return row;
     }
     Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
+
+    // All terms of a vector of n.
+    template <int n> std::array<Real, n> vector() const {
+        if constexpr (inColumns) {
+            std::array<Real, n> vector;
+            loadColumns(vector, place(0, 0, 0));
+            for (int j = 0; j < n; ++j) vector[j] = terms.term(vector[j], j);
+            return vector;
+        } else {
+            return row<n>(0, 0);
+        }
+    }
 
     // As many as a register has lanes, from there on: of member m.
     auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {

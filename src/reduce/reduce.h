@@ -5,6 +5,7 @@
 // One number for each member of an array: what all reductions have in common. An export's file has its terms and its additions.
 namespace vmkm::reduce {
 
+// Limits are promises (frame/slices.h): a new function takes those of a similar one.
 template <class T> Work workOn(int64_t elements, Limit limit) {
     return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
@@ -16,8 +17,8 @@ template <Result result, class Real> Real finished(const Real& sum) {
     else return sum;
 }
 
-// Writes where nothing may be aligned. By the type of what is written, GCC knows that no pointer and no stride changes; after a `store`, it
-// would read them again.
+// Writes to any address, aligned or not. By the type of what is written, GCC knows that no pointer and no stride changes; after a `store`,
+// it would read them again.
 template <class Value, class T> void write(T* dst, const Value& value) {
     typedef Value Anywhere __attribute__((aligned(1)));
     *reinterpret_cast<Anywhere*>(dst) = value;
@@ -61,10 +62,9 @@ template <Result result, auto additions, Stepping steps, Elements elements, clas
 void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& termsOf) {
     const auto reduce = [&]<class Length>(Length n) {
         const auto sumOf = [n]<class Members>(const Members& members) {
-            if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template row<Length::value>(0, 0));
+            if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template vector<Length::value>());
             else return addInSteps<steps>(typename Members::Real{}, members, 0, 0, n);
         };
-        static_assert(isShort<Length> || !columnsPay<T, Length>);  // columns hold whole vectors, which sums in steps do not read
         reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant.
