@@ -30,7 +30,7 @@ template <int n, class T> void storeFew(T* p, const Lanes<T, fullLanes<T>>& few)
 
 // A row of n elements in whole registers. The last register overlaps the one before, so that no element needs an instruction of its own:
 // what both hold is computed and stored twice. Only the earlier register has to be right about it, which is stored last. One type also
-// serves rows of any `length` that needs as many registers.
+// serves rows of any `length` that needs as many registers, two or more.
 template <class T, int n> struct InRegisters {
     static constexpr int lanes = fullLanes<T>, registers = (n + lanes - 1) / lanes;
     using Register = Lanes<T, lanes>;

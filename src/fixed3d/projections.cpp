@@ -27,6 +27,7 @@ vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Ve
     dst = viewport.toScreen(firstOf<3>(seen / seen[3]));
     return vmkmOk;
 }
+// With the product of the matrices, and so with other last bits: see vmkm.h.
 vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
     const Matrix4 all = Matrix4(camera.world) * (Matrix4(camera.view) * Matrix4(camera.projection));
     eachVector<3>(src, dst, count, [&](const auto& p) { return viewport.toScreen(pointProduct(p, all)); });

@@ -56,11 +56,12 @@ vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standa
     for (int i = 0; i < 4; ++i)
         for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
     const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
+    // Which additions a call has depends on its strides, too: a promise.
     auto kernel = &transformSlice<Homogeneous, Elements::strided>;
     if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
     if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
     const auto run = [&](int32_t points, void* /*scratch*/, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
-    const Work work{count.members, {mostOnOneThread}, count.members};
+    const Work work{.amount = count.members, .limit = {mostOnOneThread}, .nanoseconds = count.members};
     return inSlices(count, work, adjacentPoints, noScratch, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 

@@ -28,7 +28,7 @@ template <int n> Vec<n> linear(Vec<n> a, Vec<n> b, float weight) { return a + (b
 
 template <int n> Vec<n> hermite(Vec<n> first, Vec<n> firstTangent, Vec<n> last, Vec<n> lastTangent, float s) {
     const float s2 = s * s, s3 = s2 * s;
-    const double t = s, t2 = s2, t3 = s3;  // the weights would lose digits in 32f
+    const double t = s, t2 = s2, t3 = s3;  // their sums would lose digits in 32f; that the powers are rounded is a promise
     const auto ofDifference = static_cast<float>(t3 - 3 * t2 + t3);
     const auto ofFirst = static_cast<float>(t - t2 - t2 + t3), ofLast = static_cast<float>(t3 - t2);
     return (first - last) * ofDifference + ((first + firstTangent * ofFirst) + lastTangent * ofLast);

@@ -120,7 +120,8 @@ struct alignas(cacheLine) Helper {
 };
 Helper helpers[mostThreads];  // 0 is the caller's place
 
-// Ends after a second without calls: so a program whose main thread has left by pthread_exit ends with its last thread.
+// Ends after a second without calls: so a program whose main thread has left by pthread_exit ends with its last thread. After a dlclose,
+// the library stays until then, and longer: it is linked with -z nodelete.
 void* help(void* own) {
     Helper& self = *static_cast<Helper*>(own);
     const auto thread = static_cast<int>(&self - helpers);
@@ -128,8 +129,8 @@ void* help(void* own) {
         while (self.takesCall()) {}  // one look at the tasks answers them all
         const auto begun = Clock::now();
         for (Task& task : tasks) task.work(thread);
-        // Calls often follow calls. Between rare ones, waiting for a whole millisecond took several times as much of the processors as they
-        // did.
+        // Calls often follow calls: so a helper stays awake for a while. A whole millisecond after short calls would take more processor
+        // time than these.
         const auto awake = std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms);
         isCalled = happensWithin(awake, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
     }

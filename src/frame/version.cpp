@@ -3,6 +3,7 @@
 
 namespace {
 
+// A promise: programs compare it.
 constexpr char versionText[] = "7.1.1 (r37466)", buildDate[] = "Sep 24 2012";
 
 constexpr vmkmVersionRecord record(const char* libraryName) {

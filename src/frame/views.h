@@ -134,7 +134,7 @@ template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single)
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
-// Whether the elements of every row are adjacent. What holds other elements than T has no say. This would be true of operands with a
+// Whether the elements of every row are adjacent. Views of other elements than T have no say. This would be true of operands with a
 // pointer for each element: for operands, see haveAdjacentRows.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
