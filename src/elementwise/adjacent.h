@@ -36,43 +36,44 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
 // known: they take up to half the time.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
     constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 12;
+    constexpr auto registersFor = [](std::ptrdiff_t elements) { return (elements + lanes - 1) / lanes; };
     static constexpr auto loops =
-        tableOf<longest / lanes + 1>([](auto registers) { return &combineRows<lanes, registers, Op, View, Sources...>; });
+        tableOf<registersFor(longest) + 1>([](auto registers) { return &combineRows<lanes, registers, Op, View, Sources...>; });
     static constexpr RowLoop<Op, View, Sources...>* shortRows[] = {
         &combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>, &combineRows<2, 2, Op, View, Sources...>};
     if (length < lanes) return shortRows[length - 1];
-    return loops[length <= longest ? (length + lanes - 1) / lanes : 0];
+    return loops[length <= longest ? registersFor(length) : 0];
 }
 
 // ---- Short rows without gaps, beside a source that repeats ----
-// As many of them as a register has lanes make one row, which fills its registers.
+// As many of them as a register has lanes are joined into one row, which fills its registers.
 
 // For vectors of 2 to 6 elements, and matrices of 2 or 3 columns and rows.
-constexpr int longestGrouped = 3 * 3;
-constexpr bool isGrouped(bool isMatrix, int length) {
+constexpr int longestJoined = 3 * 3;
+constexpr bool isJoined(bool isMatrix, int length) {
     return isMatrix ? length == 2 * 2 || length == 2 * 3 || length == 3 * 3 : length >= 2 && length <= 6;
 }
 
-template <int length, class T> auto inGroups(const StandardView<T>& rows) {
+template <int length, class T> auto joined(const StandardView<T>& rows) {
     return gapless<fullLanes<std::remove_const_t<T>> * length>(rows);
 }
-template <int length, class T> const Number<T>& inGroups(const Number<T>& number) { return number; }
-template <int length, class T> auto inGroups(const Single<Matrix<const T>>& single) {
+template <int length, class T> const Number<T>& joined(const Number<T>& number) { return number; }
+template <int length, class T> auto joined(const Single<Matrix<const T>>& single) {
     constexpr int lanes = fullLanes<T>;
-    HeldRow<T, lanes, length> group;
-    forEachConstant<lanes * length>([&](auto e) { group.part[e / lanes][e % lanes] = load(single.base + e % length); });
-    return group;
+    HeldRow<T, lanes, length> row;
+    forEachConstant<lanes * length>([&](auto e) { row.part[e / lanes][e % lanes] = load(single.base + e % length); });
+    return row;
 }
 
-// A number for each row of a group.
+// A number for each of the rows that are joined.
 template <int length, class T> struct RepeatedNumbers { Lanes<T, fullLanes<T>> numbers; };
-template <int length, class T> struct NumbersInGroups {
+template <int length, class T> struct JoinedNumbers {
     const T* first;
 
     auto member(std::ptrdiff_t k) const { return RepeatedNumbers<length, T>{loadWhole<Lanes<T, fullLanes<T>>>(first + k * fullLanes<T>)}; }
 };
-template <int length, class T> auto inGroups(const Numbers<StandardView<const T>>& numbers) {
-    return NumbersInGroups<length, T>{numbers.view.base};
+template <int length, class T> auto joined(const Numbers<StandardView<const T>>& numbers) {
+    return JoinedNumbers<length, T>{numbers.view.base};
 }
 template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<length, T>& row, int, std::ptrdiff_t j) {
     constexpr int words = sizeof(T) / 4;
@@ -83,12 +84,12 @@ template <int lanes, int length, class T> auto registerOf(const RepeatedNumbers<
 }
 
 template <int length, class Extent, class Op, class T, class... Sources>
-void combineGroups(Op op, std::ptrdiff_t /*length*/, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
+void combineJoined(Op op, std::ptrdiff_t /*length*/, std::ptrdiff_t count, const StandardView<T>& dst, const Sources&... source) {
     constexpr int lanes = fullLanes<T>;
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, length>(op, lanes * length, rowOf(to), rowOf(from)...);
     };
-    forEachMember<length>(count / lanes, combineOne, inGroups<length>(dst), inGroups<length>(source)...);
+    forEachMember<length>(count / lanes, combineOne, joined<length>(dst), joined<length>(source)...);
     if (const std::ptrdiff_t rest = count % lanes)
         loopFor<Extent, Op, StandardView<T>, Sources...>(length)(op, length, rest, dst.from(count - rest), source.from(count - rest)...);
 }
@@ -127,11 +128,11 @@ template <class Op, class Extent, class View, class... Sources>
         if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
             return combineSeveralRows(op, shape, count, dst, source...);
     if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
-        static constexpr auto loops = tableOf<longestGrouped + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
-            if constexpr (isGrouped(matrices, n)) return &combineGroups<n, Extent, Op, T, Sources...>;
+        static constexpr auto loops = tableOf<longestJoined + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
+            if constexpr (isJoined(matrices, n)) return &combineJoined<n, Extent, Op, T, Sources...>;
             else return nullptr;
         });
-        if (length <= longestGrouped && loops[length] && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
+        if (length <= longestJoined && loops[length] && count >= 8 && isGapless(dst, length) && (isGapless(source, length) && ...))
             return loops[length](op, length, count, dst, source...);
     }
     loopFor<Extent, Op, View, Sources...>(length)(op, length, count, dst, source...);

@@ -125,22 +125,6 @@ template <bool... isTransposed> struct InSquares {
 
 // ---- The choice ----
 
-// Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order:
-// small single matrices, and numbers.
-template <class T, bool... isTransposed, class Use, class... Sources> void withTransposed(const Use& use, const Sources&... source) {
-    constexpr std::size_t known = sizeof...(isTransposed);
-    if constexpr (known < sizeof...(Sources)) {
-        const auto& next = std::get<known>(std::tie(source...));
-        if constexpr (!repeats<std::remove_cvref_t<decltype(next)>>)
-            if (!everyMatrix(isAdjacent<T>, next)) return withTransposed<T, isTransposed..., true>(use, source...);
-        withTransposed<T, isTransposed..., false>(use, source...);
-    } else if constexpr ((isTransposed || ...)) {
-        use.template operator()<isTransposed...>();
-    } else {
-        __builtin_unreachable();  // where the sanitized tests stop
-    }
-}
-
 // A single matrix beside an array is written in order once for all members, if it has room.
 constexpr std::ptrdiff_t mostElements = 1024;
 template <class T> struct Room {
@@ -154,6 +138,22 @@ template <class T> Single<Matrix<const T>> singleInOrder(const Single<Matrix<con
     const StandardView<T> written = Dense<T>{room.elements}.view(shape);
     move::transposeMatrices(alone(single).transposed(), written, shape.transposed(), 1);
     return {{written.base, written.rowStride, written.elemStride}};
+}
+
+// Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order:
+// numbers, and single matrices since singleInOrder.
+template <class T, bool... isTransposed, class Use, class... Sources> void withTransposed(const Use& use, const Sources&... source) {
+    constexpr std::size_t known = sizeof...(isTransposed);
+    if constexpr (known < sizeof...(Sources)) {
+        const auto& next = std::get<known>(std::tie(source...));
+        if constexpr (!repeats<std::remove_cvref_t<decltype(next)>>)
+            if (!everyMatrix(isAdjacent<T>, next)) return withTransposed<T, isTransposed..., true>(use, source...);
+        withTransposed<T, isTransposed..., false>(use, source...);
+    } else if constexpr ((isTransposed || ...)) {
+        use.template operator()<isTransposed...>();
+    } else {
+        __builtin_unreachable();  // where the sanitized tests stop
+    }
 }
 
 // Single matrices come as arrays, which are asked whether they are transposed: a large one may still be.

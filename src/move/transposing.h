@@ -100,6 +100,7 @@ template <int width, int height, class T, class At> void transposeWhole(const At
     constexpr int elements = width * height, last = elements - 1, lanes = fullLanes<T>;
     constexpr bool areSquares = width % lanes == 0 && height % lanes == 0, fillAllRegisters = elements > 16 * lanes;
     if constexpr (areSquares || fillAllRegisters) {
+        static_assert(width >= lanes && height >= lanes, "a square needs as many columns and rows as a register has lanes");
         const auto squareFrom = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
             Square<T> square;
             for (int r = 0; r < lanes; ++r) square.row[r] = at.template operator()<lanes>((i + r) * height + j);

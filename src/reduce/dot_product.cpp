@@ -30,7 +30,7 @@ template <class X, class Y> struct Products {
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length) && areGapless(ys, length); }
     auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
     template <class Real> Real term(const Real& product, std::ptrdiff_t) const { return product; }
-    template <class Register> Register inRegister(const Register& products, std::ptrdiff_t) const { return products; }
+    template <class Register> Register inRegister(const Register& products, std::ptrdiff_t = 0) const { return products; }
 };
 
 // The products of all vectors with one of n elements, which are read once: for all that GCC knows, writing results changes them in memory.

@@ -9,29 +9,29 @@ namespace {
 
 struct Layout {
     Shape shape;
-    bool gapless;  // the next row begins where one more element of this row would
-    bool aligned;  // all rows are on 16-byte boundaries if the first one is
+    bool isOneRow;  // the next row begins where one more element of this row would
+    bool aligned;   // all rows are on 16-byte boundaries if the first one is
 
     int order() const { return shape.width == shape.height ? shape.width : 0; }  // 0 if they are not square
 };
 
 template <class View> Layout layoutOf(const View& matrices, const Shape& shape) {
     Layout layout{shape, false, false};
-    if constexpr (requires { matrices.rowStride; }) layout.gapless = matrices.rowStride == shape.width * matrices.elemStride;
+    if constexpr (requires { matrices.rowStride; }) layout.isOneRow = matrices.rowStride == shape.width * matrices.elemStride;
     if constexpr (isStandard<View>) layout.aligned = matrices.objStride % 16 == 0 && matrices.rowStride % 16 == 0;
     return layout;
 }
 
-// Calls use(height, width) for a sum that takes matrices without gaps as one row.
+// Calls use(height, width) for a sum that takes a matrix as one row where it is one.
 template <class Use> void withRows(const Layout& layout, const Use& use) {
-    if (layout.gapless) use(Constant<1>{}, layout.shape.elements());
+    if (layout.isOneRow) use(Constant<1>{}, layout.shape.elements());
     else use(layout.shape.height, layout.shape.width);
 }
 
-// The same for arrays. Matrices without gaps take up to 1.3 times as long if their size is no constant: so it is one up to 6x3.
+// The same for arrays. Single rows take up to 1.3 times as long if their size is no constant: so it is one up to 6x3.
 template <class Use> void withRowsOfMany(const Layout& layout, const Use& use) {
     const auto useAsOneRow = [&](auto elements) { use(Constant<1>{}, elements); };
-    if (!layout.gapless || !withConstant<1, 18>(layout.shape.elements(), useAsOneRow)) withRows(layout, use);
+    if (!layout.isOneRow || !withConstant<1, 18>(layout.shape.elements(), useAsOneRow)) withRows(layout, use);
 }
 
 // ---- Single matrices
@@ -78,30 +78,30 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
 
 // ---- Other arrays with strides
 
-// Rows of three, four, five and six squares, with gaps between them or without. `asLonger` ones add up as longer rows do.
+// Rows of three, four, five and six squares: separate, or all in one row of the matrix. `asLonger` ones add up as longer rows do.
 struct ShortRows {
-    RowAdditions withGaps, gapless;
+    RowAdditions separate, oneRow;
 };
 using RowTable = std::array<std::optional<ShortRows>, 4>;
 constexpr std::nullopt_t asLonger = std::nullopt;
 
 constexpr RowTable adjacentRows = {
     asLonger,
-    ShortRows{.withGaps = {"0+1+2+3+4", "0+(1+2+3+4)"}, .gapless = {"0+(1+2+3+4)", "0+(1+2+3+4)"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, .gapless = {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}, .gapless = {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}},
+    ShortRows{.separate = {"0+1+2+3+4", "0+(1+2+3+4)"}, .oneRow = {"0+(1+2+3+4)", "0+(1+2+3+4)"}},
+    ShortRows{.separate = {"0+1+2+3+4+5", "0+(1+2+3+4+5)"}, .oneRow = {"0+5+1+2+3+4", "0+(5+1+2+3+4)"}},
+    ShortRows{.separate = {"0+1+2+3+4+5+6", "0+(1+2+3+4+5+6)"}, .oneRow = {"0+6+1+2+3+4+5", "0+(6+1+2+3+4+5)"}},
 };
 constexpr RowTable stridedRows = {
     asLonger,
-    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+(1+2+3+4)"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+    ShortRows{.separate = {"0+1+2+3+4"}, .oneRow = {"0+(1+2+3+4)"}},
+    ShortRows{.separate = {"0+1+2+3+4+5"}, .oneRow = {"0+5+1+2+3+4"}},
+    ShortRows{.separate = {"0+1+2+3+4+5+6"}, .oneRow = {"0+6+1+2+3+4+5"}},
 };
 constexpr RowTable stridedRowsOfDoublePointers = {
-    ShortRows{.withGaps = {"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, .gapless = {"0+1+2+3", "0+(1+2+3)"}},
-    ShortRows{.withGaps = {"0+1+2+3+4"}, .gapless = {"0+4+1+2+3"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5"}, .gapless = {"0+5+1+2+3+4"}},
-    ShortRows{.withGaps = {"0+1+2+3+4+5+6"}, .gapless = {"0+6+1+2+3+4+5"}},
+    ShortRows{.separate = {"0+1+2+3", "0+(1+2+3)", "0+1+2+3"}, .oneRow = {"0+1+2+3", "0+(1+2+3)"}},
+    ShortRows{.separate = {"0+1+2+3+4"}, .oneRow = {"0+4+1+2+3"}},
+    ShortRows{.separate = {"0+1+2+3+4+5"}, .oneRow = {"0+5+1+2+3+4"}},
+    ShortRows{.separate = {"0+1+2+3+4+5+6"}, .oneRow = {"0+6+1+2+3+4+5"}},
 };
 
 template <class T, class D, bool adjacent> constexpr RowTable tableOfRows() {
@@ -119,8 +119,8 @@ template <class T, class D, bool adjacent, class Norms> void normsOfOthers(const
         if constexpr (rows == asLonger) {
             return false;
         } else {
-            if (layout.gapless) norms(sumOfRows<width, rows->gapless>(layout.shape.height));
-            else norms(sumOfRows<width, rows->withGaps>(layout.shape.height));
+            if (layout.isOneRow) norms(sumOfRows<width, rows->oneRow>(layout.shape.height));
+            else norms(sumOfRows<width, rows->separate>(layout.shape.height));
             return true;
         }
     };

@@ -13,7 +13,7 @@ constexpr auto sumOfAll = []<class Members>(Members squares) {
     for (int i = 0; i < n; ++i) {
         const auto row = squares.template row<n>(0, 0);
         std::copy_n(row.data(), n, &all[i * n]);
-        squares.toNextRow();
+        squares.dropFirstRow();
     }
     return sum<additions>(all);
 };
@@ -51,7 +51,7 @@ constexpr auto sumOfEvenAndOdd = [](const auto& squares) {
 template <bool aligned>
 constexpr auto sumOf6x6Floats = [](const auto& squares) {
     constexpr Additions across = "(0+2)+(1+3)";
-    const auto registerOf = [&](int m, int r) { return r < 6 ? squares.inRegister(m, r, 0) : squares.twoAndTwo(m, 2 * (r - 6), 4); };
+    const auto registerOf = [&](int m, int r) { return r < 6 ? squares.inRegister(m, r, 0) : squares.ofTwoRows(m, 2 * (r - 6), 4); };
     if constexpr (aligned) {
         const auto first = sumsInLanes<"((0+1)+(2+3))+(4+5)">(squares, registerOf);
         const auto last = sumsInLanes<"6+7+8">(squares, registerOf);

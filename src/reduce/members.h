@@ -70,8 +70,8 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
 
     // Row 1 is row 0 from now on. Norms of strided 3x3 floats take 1.3 times as long if they ask for rows 0, 1 and 2 instead: the addresses
     // of all elements do not fit into the registers.
-    void toNextRow() {
-        for (auto& one : member) vmkm::toNextRow(one);
+    void dropFirstRow() {
+        for (auto& one : member) toNextRow(one);
     }
 
     // The n terms of row i from term j on.
@@ -114,9 +114,9 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
         for (int m = 0; m < members; ++m) block.of[m] = inRegister(m, i, j);
         return block;
     }
-    // Two terms of row i and two of the next one, from there on.
-    auto twoAndTwo(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
-        return terms.inRegister(vmkm::twoAndTwo(place(m, i, j), place(m, i + 1, j)), j);
+    // Two terms of row i and two of the next one, from there on. Terms that depend on j can't be asked without it.
+    auto ofTwoRows(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
+        return terms.inRegister(twoAndTwo(place(m, i, j), place(m, i + 1, j)));
     }
 
 private:

@@ -6,7 +6,8 @@
 //   T                   the type of an element
 //   member(k).at(i, j)  where the element lies that term j of row i is made of: an address, or what can be loaded from like one
 //   term(x, j)          term j of a row, made of element x, of one member or of several side by side
-//   inRegister(x, j)    terms of one member from j on, made of a register of elements: for sums in steps
+//   inRegister(x, j)    terms of one member from j on, made of a register of elements; j may be left out where it makes no difference
+//   toNextRow(member)   makes row 1 of a member its row 0, for sumOfAll: members of views have it (frame/views.h)
 //   isGapless(length)   whether members of `length` elements follow each other without gaps
 //   groupsPay           whether members side by side are faster even where their elements lie apart
 namespace vmkm::reduce {
@@ -27,7 +28,7 @@ template <class View> struct Squares {
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
     auto member(std::ptrdiff_t k) const { return xs.member(k); }
     template <class Real> Real term(const Real& x, std::ptrdiff_t) const { return x * x; }
-    template <class Register> Register inRegister(const Register& x, std::ptrdiff_t) const { return x * x; }
+    template <class Register> Register inRegister(const Register& x, std::ptrdiff_t = 0) const { return x * x; }
 };
 
 }  // namespace vmkm::reduce
