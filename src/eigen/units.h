@@ -10,8 +10,8 @@
 // their own are balanced.
 namespace vmkm::general {
 
-// Whether a row or a column is so small beside the largest element that it may have another unit. Order 2 has a formula of its own, which
-// gains nothing from other units while all are in its range.
+// Whether a row or a column is so small beside the largest element that it may have another unit. Order 2 is a single Block
+// (triangular_form.h), whose formula gains nothing from other units while all are in its range.
 template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest) {
     const NumberOf<Real> small = m.n > 2 ? 0x1p-3 : 0x1p-10;
     Real least = largest;  // but for zeros

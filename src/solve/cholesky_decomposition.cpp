@@ -29,14 +29,14 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
     return inDoubt;
 }
 
-// One matrix in a unit in which products count beside small elements; that of the factor is its root. Numbers overflow only in rows that
-// make the matrix not definite. The factor has no finite diagonal element there. A NaN is no failure, nor is what follows it.
+// One matrix, divided by unit^2 so that products count beside small elements; its factor is then divided by unit. Numbers overflow only in
+// rows that make the matrix not definite. The factor has no finite diagonal element there. A NaN is no failure, nor is what follows it.
 template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
-    constexpr T root = sizeof(T) == 4 ? T(0x1p30) : T(0x1p254);  // of the largest element
+    constexpr T leastRoot = sizeof(T) == 4 ? T(0x1p30) : T(0x1p254);  // of the largest element, once divided
     const int n = shape.height;
     T largest = std::numeric_limits<T>::min();
     for (int i = 0; i < n; ++i) largest = larger(magnitude(T(a[i][i])), largest);
-    const T unit = std::min(powerOfTwo(squareRoot(largest)) / root, T{1});
+    const T unit = std::min(powerOfTwo(squareRoot(largest)) / leastRoot, T{1});
     int firstNaN = n;  // its row
     for (int i = 0; i < n; ++i)
         for (int j = 0; j <= i; ++j) {

@@ -118,10 +118,8 @@ template <class X> struct Inverse {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
             return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, members, views...);
         };
-        const int64_t order = shape.order;
-        const double nanoseconds = 0.5 * (order * order * order) * count.members;
-        return forMembers<T>(count,
-                             {2 * order * count.members, limits.of<T, D>(), static_cast<int64_t>(std::min(nanoseconds, 1e18)), independent},
+        const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
+        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, independent},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

@@ -103,9 +103,8 @@ template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Re
     return any(inDoubt);
 }
 
-// One matrix, each column of which is in its own unit. There a pivot needs n * leastPivot, more than roundings leave of equal columns (but
-// of orders 3 to 6, where leastPivot is next to 0); or less, if it reaches leastPivot in the unit of the largest column. In the caller's
-// unit it must not vanish.
+// One matrix, each column of which is in its own unit. Roundings leave less than n * leastPivot of equal columns (except for orders 3 to 6,
+// where leastPivot is next to 0). A smaller pivot is enough if it reaches leastPivot in the unit of the largest column.
 template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
     PivotedInPlace a(rows, pivotOrder, n);
@@ -116,7 +115,7 @@ template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& row
         for (int k = 0; k < n; ++k) {
             const T pivot = magnitude(T(a[k][k]));
             const T least = leastPivot<T>(n) * std::min(largest / units[k], static_cast<T>(n));
-            singular |= pivot < least || pivot * units[k] == 0;
+            singular |= pivot < least || pivot * units[k] == 0;  // or vanishes in the caller's unit
         }
         return singular;
     });

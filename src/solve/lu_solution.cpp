@@ -5,8 +5,8 @@
 namespace vmkm {
 namespace {
 
-// The orders of additions fix the last bits: programs compare results with stored ones. The products of orders without code of their own
-// add up in such steps, which begin where the unknowns do or, when there is a boundary, at an unknown whose number is a multiple of it.
+// Additions fix the last bits: programs compare results with stored ones. In matrices above order 6, products add up in such steps, which
+// begin where the unknowns do or, when there is a boundary, at an unknown whose number is a multiple of it.
 struct LongSums {
     Stepping by;
     int boundary = 1;  // a power of two
@@ -40,12 +40,13 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
             RealOf<T, B::lanes> value;
-            loadFrom<1, Elements::strided>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
+            loadFrom<1, B::elements>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
             x[i] = value;
         }
     }
 
     template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
+        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
 #pragma GCC unroll 6  // so that everything stays in registers
         for (int i = 1; i < n; ++i) {
             for (int j = 1; j < i; ++j) x[i] = x[i] - rows[i][j] * x[j];

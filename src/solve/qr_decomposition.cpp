@@ -96,6 +96,7 @@ template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
+        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
         constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
         return any(decompose<by, false, Real>(a, size));
     }

@@ -9,19 +9,23 @@
 // Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
 namespace vmkm {
 
-constexpr int largestKnownOrder = 6;  // a promise: larger ones add up otherwise
+// If you raise this, the compiler stops wherever an Order does not add up like a Shape: there, the new orders must still do so.
+constexpr int largestKnownOrder = 6;
 constexpr int largestInBuffer = 32;
 
 // The size of square matrices whose order is a constant: up to largestKnownOrder, where everything stays in registers. All others have a
 // Shape.
-template <int n> struct Order { static constexpr Constant<n> width{}, height{}; };
+template <int n> struct Order {
+    static_assert(n <= largestKnownOrder);
+    static constexpr Constant<n> width{}, height{};
+};
 
 // Up to order 4, loading, arithmetic and storing are one function for each way in which elements may lie. Of larger matrices, all these
 // ways share the arithmetic on copies: it is in functions that must not be inlined, or the machine code would be a third longer.
 template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
 
-// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. Another fast shape would get its type
-// here, and must add up in each algorithm as it does now, with a Shape.
+// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. A fast shape that is not square would get its type
+// here, and must add up like a Shape, too.
 template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
     if (shape.width != shape.height) return false;
     return withConstant<1, largestKnownOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
@@ -56,7 +60,7 @@ template <class T> struct [[gnu::packed, gnu::may_alias]] Anywhere {
     operator T() const { return value; }
     void operator=(T x) { value = x; }
 };
-// The rows of a matrix where it lies. Those with adjacent elements are pointers.
+// The rows of a matrix where it lies, in whatever way. Only if its elements are known to be adjacent, they are pointers.
 template <Elements elements, class M> struct RowsInPlace {
     using Place = decltype(M{}.at(0, 0));
     using Number = Anywhere<std::remove_const_t<std::remove_pointer_t<Place>>>;
@@ -74,7 +78,7 @@ template <Elements elements, class M> struct RowsInPlace {
         else return Row{matrix, i};
     }
 };
-template <Elements elements, class M> RowsInPlace<elements, M> inPlace(const M& matrix) { return {matrix}; }
+template <Elements elements = Elements::strided, class M> RowsInPlace<elements, M> inPlace(const M& matrix) { return {matrix}; }
 
 template <class Rows, class Members, class Size> void loadRows(Rows& rows, const Members& from, Size size) {
     forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, size.width); });

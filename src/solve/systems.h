@@ -4,7 +4,7 @@
 #include "solve/groups.h"
 
 // Solutions of linear systems with the result of a decomposition. `Systems` is the algorithm that groups.h asks for, and a Solver has what
-// differs between decompositions:
+// differs between decompositions. `matrix...` is the matrix, and for LU its pivot order:
 //     Factors<Real>                            the rows of a group's matrices, of an order that is a constant, and what `load` adds
 //     load(size, rows, matrix...)              copies the rows of a group's matrices
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
@@ -94,7 +94,7 @@ struct RowsInOrder {
     template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
         loadRow(x, b, 0, n);
     }
-    template <class M> static auto rowsOf(const M& matrix) { return inPlace<Elements::strided>(matrix); }
+    template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
 };
 
 // What all solutions share. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
