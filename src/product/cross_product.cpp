@@ -31,8 +31,8 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
             });
         };
         const int64_t vectors = int64_t{count.members} + (X::array ? count.members : 1) + (Y::array ? count.members : 1);
-        return forMembers<T>(count, {vectors, {3000}, count.members}, noScratch, kernel, src1.view(length), src2.view(length),
-                             dst.view(length));
+        const Work work{.amount = vectors, .limit = {3000}, .nanoseconds = count.members};
+        return forMembers<T>(count, work, noScratch, kernel, src1.view(length), src2.view(length), dst.view(length));
     }
 };
 

@@ -26,7 +26,7 @@ struct SumRules {
 
 // What a call does.
 struct ProductAdditions {
-    bool fromFirst;                 // one after the other, from the first product on; else from +0 on
+    bool fromFirst;                 // small squares alone, which use nothing below: one after the other, from the first product on
     bool inTurn;                    // one after the other; else in the steps below
     bool transposed1, transposed2;  // which factors are used transposed
 
@@ -35,7 +35,6 @@ struct ProductAdditions {
         constexpr int lanes = fullLanes<T>;
         constexpr Stepping ofRegister{lanes, lanes};
         const int left = rows % 4;
-        if (fromFirst) return startingWithFirst;
         if (inTurn) return vmkm::inTurn;
         if (row < rows - left) return ofRegister;
         if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 4 : 8};
@@ -43,7 +42,6 @@ struct ProductAdditions {
         return {8, left == 2 && row == rows - 2 ? 2 * lanes : lanes};
     }
     // How many rows, from the first on, have sums in steps of a register, while the others go in turn; nothing if some go in other steps.
-    // Not for `fromFirst`.
     template <class T> constexpr std::optional<int> steppedRows(int rows, int inner) const {
         constexpr int lanes = fullLanes<T>;
         const int whole = rows - rows % 4;

@@ -9,7 +9,11 @@ namespace vmkm::product {
 
 constexpr int mostTermsApart = 6;  // of a sum; where strides say how elements lie, a large kernel is faster with more
 constexpr int mostCopied = 1600;   // elements of a factor, to the stack
-static_assert(mostTermsApart >= mostInPlace);
+static_assert(mostTermsApart >= mostInPlace && mostCopied >= mostInPlace * mostInPlace);
+
+inline bool canBeCopied(const ProductShape& shape) {
+    return std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner <= mostCopied;
+}
 
 template <class View> bool isSingle(const View& view) {
     if constexpr (requires { view.isSingle(); }) return view.isSingle();
@@ -44,7 +48,7 @@ void multiplyGroups(const ProductShape& shape, Inner inner, std::ptrdiff_t count
 
 template <class T, template <class> class Array>
 void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
-    if (std::ptrdiff_t{std::max(shape.rows, shape.columns)} * shape.inner > mostCopied) {
+    if (!canBeCopied(shape)) {
         for (std::ptrdiff_t k = 0; k < count; ++k) multiplyEachElement<T>(shape, a.member(k), b.member(k), d.member(k));
         return;
     }

@@ -10,8 +10,8 @@
 //
 // One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
 // blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 36 KB and 3 seconds to compile. A shape that
-// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h, and
-// what is not small goes to matrix_large.h.
+// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h. What
+// has more terms goes to matrix_large.h, and most of what lies apart to matrix_apart.h.
 //
 // All of a block of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So squares up to order 6, which take one
 // block, work in place: d may lie on b, and on an a that is used as stored.

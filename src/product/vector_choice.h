@@ -8,10 +8,11 @@
 namespace vmkm::product {
 
 // Kernels are made for so many terms. Longer rows are for vector_large.h, and so are some of more than seven terms: see mostOneByOne.
-inline constexpr int mostTerms = 12;
+inline constexpr int mostVectorTerms = 12;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
 // does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more.
+// Of adjacent elements, single products and few vectors with one matrix have one only for the squares among those.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                               {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 9;
@@ -19,10 +20,10 @@ constexpr int placeOfShape(int terms, int results) {
     const auto isIt = [=](SmallShape s) { return s.terms == terms && s.results == results; };
     return std::ranges::find_if(commonShapes, isIt) - commonShapes;
 }
-// Functions that add along rows must reach the kernels, too.
+// Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: such a shape would stand there in vain.
 static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
-    return s.terms <= mostTerms && s.results <= mostTerms && (s.terms < lastStep || areAlike);
+    return s.terms <= mostVectorTerms && s.results <= mostVectorTerms && (s.terms < lastStep || areAlike);
 }));
 // Squares with their own additions need their own kernels everywhere.
 static_assert(std::max({placeOfShape(3, 3), placeOfShape(4, 4), placeOfShape(5, 5), placeOfShape(6, 6)}) < mostCommon);
@@ -54,7 +55,7 @@ private:
     static constexpr bool hasAllShapes = !call.apart && isStandard<Source>;
     static constexpr int common = hasAllShapes ? std::size(commonShapes) : mostCommon;
     // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h.
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : lastStep - 1;
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostVectorTerms : lastStep - 1;
     static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
 
     Rows rowsAt(Place place) const { return {results, additions.usual(terms, results, place)}; }
@@ -76,7 +77,7 @@ private:
 
     // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
     int fillRegisters(int count, Rows rows) const {
-        if (terms > mostTerms || (terms > mostOneByOne && rows.usual < results)) return 0;
+        if (terms > mostVectorTerms || (terms > mostOneByOne && rows.usual < results)) return 0;
         if constexpr (hasAllShapes)
             if (Kernel* const kernel = gaplessKernel(); kernel && areGapless())
                 if (const int done = kernel(a, x, b, d, count, rows)) return done;
@@ -93,7 +94,7 @@ private:
     void oneByOne(int count, Rows rows) const {
         constexpr Adjacent inA = call.transposed ? Adjacent::columns : Adjacent::rows;
         if (terms > mostOneByOne)
-            multiplyLarge<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, results);
+            multiplyLongRows<additions.others, call.hasAdded, call.apart ? Adjacent::none : inA>(a, x, b, d, count, terms, results);
         else kernelOfRows()(a, x, b, d, count, rows);
     }
 
@@ -118,9 +119,9 @@ private:
 
     // The place in commonShapes, or behind them.
     int shape() const {
-        static constexpr auto places =
-            tableOf<mostTerms * mostTerms>([](auto i) -> char { return placeOfShape(i / mostTerms + 1, i % mostTerms + 1); });
-        return results <= mostTerms ? places[(terms - 1) * mostTerms + results - 1] : std::size(commonShapes);
+        static constexpr auto places = tableOf<mostVectorTerms * mostVectorTerms>(
+            [](auto i) -> char { return placeOfShape(i / mostVectorTerms + 1, i % mostVectorTerms + 1); });
+        return results <= mostVectorTerms ? places[(terms - 1) * mostVectorTerms + results - 1] : std::size(commonShapes);
     }
     Kernel* commonKernel() const {
         static constexpr auto kernels = tableOf<common>([](auto i) -> Kernel* {
@@ -142,14 +143,14 @@ private:
         return shape() < common ? kernels[shape()] : nullptr;
     }
     Kernel* kernelOfFewResults() const {
-        static constexpr auto kernels = tableOf<mostTerms*(lanes - 1)>([](auto i) -> Kernel* {
+        static constexpr auto kernels = tableOf<mostVectorTerms*(lanes - 1)>([](auto i) -> Kernel* {
             constexpr int terms = i / (lanes - 1) + 1, results = i % (lanes - 1) + 1;
             return multiplyInRegisters<additions.template ofRows<T>(terms, results), terms, results, shared>;
         });
         return kernels[(terms - 1) * (lanes - 1) + results - 1];
     }
     Kernel* kernelOfAnyShape() const {
-        static constexpr auto kernels = tableOf<mostTerms>(
+        static constexpr auto kernels = tableOf<mostVectorTerms>(
             [](auto i) -> Kernel* { return multiplyInRegisters<additions.template ofRows<T>(i + 1, 0), i + 1, 0, shared>; });
         return kernels[terms - 1];
     }

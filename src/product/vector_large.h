@@ -30,7 +30,7 @@ Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff
 
 // Results i to i + size - 1 of one member, which have the usual additions.
 template <StepRule rule, bool hasAdded, Adjacent adjacent, int size, class M, class V, class D>
-void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to, std::ptrdiff_t i, int terms) {
+void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const D& to, std::ptrdiff_t i, int terms) {
     using T = std::remove_pointer_t<decltype(to.at(0, 0))>;
     using Results = InRegisters<T, size>;
     constexpr Stepping usual = usualStepping<T>(rule);
@@ -47,11 +47,10 @@ void multiplyBlock(const M& matrix, const V& vector, const V& added, const D& to
     else total.store(to.at(0, i));
 }
 
-// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow
-// one by one.
+// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow one by one.
 template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class Result>
-[[gnu::noinline]] void multiplyLarge(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
-                                     int results) {
+[[gnu::noinline]] void multiplyLongRows(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                                        int results) {
     static_assert(!hasAdded || rule == StepRule::inTurn);  // the last ones add no b
     using T = typename Result::Element;
     constexpr int lanes = fullLanes<T>;
@@ -62,9 +61,9 @@ template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class R
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         std::ptrdiff_t i = 0;
-        for (; i + lanes <= usual; i += lanes) multiplyBlock<rule, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
-        withConstant<1, lanes - 1>(usual - i,
-                                   [&](auto size) { multiplyBlock<rule, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
+        for (; i + lanes <= usual; i += lanes) multiplyBlockOfRows<rule, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
+        withConstant<1, lanes - 1>(
+            usual - i, [&](auto size) { multiplyBlockOfRows<rule, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
         for (i = usual; i < results; ++i)
             withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), [&](const auto& sum) {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));

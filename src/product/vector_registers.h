@@ -128,10 +128,11 @@ template <class T, RowAdditions additions, int terms, int known, VectorCall call
     // Results i to i + size - 1, which are register r, from a member's own matrix or the single one. `lastDiffers`: the last of them has
     // its own additions.
     template <class M> Value multiply(const M& matrix, int r, int i, bool lastDiffers, const Value& added) const {
+        // Of adjacent elements, such a result is the first behind full registers: the register before has those beside it, too, and is
+        // stored later.
+        static_assert(!additions.differ || call.apart || !known || known % lanes == 1);
         if (!additions.differ || !lastDiffers) return sums</*isLast=*/false>(matrix, r, i, added);
         Value total = sums</*isLast=*/true>(matrix, r, i, added);
-        // Of adjacent elements, such a result is the first one behind whole groups of four: the register before has those beside it, too,
-        // and is stored later.
         if constexpr (call.apart) {
             const Value usual = sums</*isLast=*/false>(matrix, r, i, added);
             for (int l = r * lanes - i; l < size - 1; ++l) total[l] = usual[l];
