@@ -47,7 +47,8 @@
  *            after the call, and one serves a whole array. Calls at the same time need one each.
  *
  * Threads    Large arrays are spread over several threads; the results do not depend on their number. Any number may call the library
- *            at the same time. A call takes up to 150 KB of its thread's stack, and the caller's rounding and flush-to-zero modes hold.
+ *            at the same time. A call takes up to 150 KB of its thread's stack, or 24 bytes for each row of a matrix if that is more. The
+ *            caller's rounding and flush-to-zero modes hold.
  */
 #ifndef VMKM_H
 #define VMKM_H
@@ -3609,8 +3610,8 @@ vmkmStatusCode vmkmUnproject_m4v3a_32f(const float* src1, const float* src2, con
  * dst[k] = (x, y, z) / w. A translation stands in column 3: a matrix of the functions above is taken with src1RowStride 4 and
  * src1ElemStride 16.
  *
- * Works in place. Returns the argument statuses, or vmkmErrZeroDivisor if a |w| is not above FLT_MIN: the elements of such a point
- * become FLT_MAX, all others are transformed.
+ * Works in place, but the results must not overlap each other. Returns the argument statuses, or vmkmErrZeroDivisor if a |w| is not above
+ * FLT_MIN: the elements of such a point become FLT_MAX, all others are transformed.
  */
 vmkmStatusCode vmkmAffineTransform3DH_mva_32f(const float* src1, int32_t src1RowStride, int32_t src1ElemStride,
                                               const float* src2, int32_t src2ObjStride, int32_t src2ElemStride,

@@ -349,7 +349,7 @@ TEST(Transforms, OfArraysGiveTheBitsOfSingleVectors) {
 }
 
 TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
-    const Vec<14> points = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14};
+    const Vec<12> points = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
     const float *by = m.data(), *i = identity.data();
     const auto expect = [&](const auto& transform) {
         for (int stride : {8, 4, 0, -4, -8}) {
@@ -365,10 +365,6 @@ TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
     for (auto* function : {vmkmProject_m4v3a_32f, vmkmUnproject_m4v3a_32f})
         expect(
             [&](const float* src, float* dst, int stride, int count) { function(by, i, i, src, 12, 640, 480, 0, 1, dst, stride, count); });
-    for (int elemStride : {4, 8})  // of the points
-        expect([&](const float* src, float* dst, int stride, int count) {
-            vmkmAffineTransform3DH_mva_32f(by, 16, 4, src, 12, elemStride, dst, stride, 4, count);
-        });
 }
 
 // Of a matrix and a vector, either may lie where the result is written.

@@ -5,7 +5,7 @@
 #include "arithmetic/constants.h"
 #include "arithmetic/numbers.h"
 
-// The orders of additions of long sums, chosen at run time.
+// The orders of additions of long sums.
 namespace vmkm {
 
 // In steps of so many terms, which go to so many partial sums in turn.
@@ -26,7 +26,7 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
     else return Additions("((0+2)+(4+6))+((1+3)+(5+7))");
 }
 
-// Every long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
+// A long sum: of term(0) ... term(count - 1) in such steps. What is left of the terms after whole steps follows one by one; a sum of
 // fewer terms than a step is a plain running sum. The first partial sum goes on from `start`, the others start at +0. A term is a number,
 // or a vector that holds the same term of several sums.
 template <class T, int step, int partials> struct SteppedSum {

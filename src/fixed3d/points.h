@@ -77,7 +77,7 @@ void eachVector(const StandardView<const float>& src, const StandardView<float>&
     };
     // A result of four elements fills a register alone. Of results that overlap, the last one wins: they are stored one by one. Elements
     // that lie apart may alternate with those of other points, which is no overlap.
-    const bool overlap = dst.elemStride == sizeof(float) && std::abs(dst.objStride) < std::ptrdiff_t{results * sizeof(float)};
+    const bool overlap = elements == Elements::adjacent && std::abs(dst.objStride) < std::ptrdiff_t{results * sizeof(float)};
     std::ptrdiff_t k = 0;
     if (results != 4 && !overlap)
         for (; k + 4 <= count; k += 4) four(k);

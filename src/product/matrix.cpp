@@ -14,8 +14,8 @@ constexpr WorkLimits limits{.standard32f = {2500, 1440},
                             .perObject64f = {3600, 1440},
                             .perElement32f = {1440}};
 
-// All shapes without a kernel in matrix_squares.h. Some squares up to `mostInPlace` come here, and work in place. `multiplyLarge` does not,
-// but gets none of them: of less than eight terms, `steppedRows` knows all sums.
+// All shapes without a kernel in matrix_squares.h. For a new fast one, see matrix_small.h. Some squares up to `mostInPlace` come here, and
+// work in place. `multiplyLarge` does not, but gets none of them: of less than eight terms, `steppedRows` knows all sums.
 template <class T, template <class> class Array>
 void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                       const Array<T>& d) {

@@ -2,7 +2,8 @@
 #include "frame/slices.h"
 #include "reduce/additions.h"
 
-// One number for each member of an array: what all reductions have in common. An export's file has its terms and its additions.
+// One number for each member of an array: what all reductions have in common. An export's file has its additions, and its terms unless they
+// are squares.
 namespace vmkm::reduce {
 
 // Limits are promises (frame/slices.h): a new function takes those of a similar one.

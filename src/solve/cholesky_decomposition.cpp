@@ -29,8 +29,9 @@ template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(
     return inDoubt;
 }
 
-// One matrix, divided by unit^2 so that products count beside small elements; its factor is then divided by unit. Numbers overflow only in
-// rows that make the matrix not definite. The factor has no finite diagonal element there. A NaN is no failure, nor is what follows it.
+// One matrix, divided by unit^2 so that products count beside small elements; its factor, then divided by unit, is brought back in the end.
+// Numbers overflow only in rows that make the matrix not definite. The factor has no finite diagonal element there. A NaN is no failure,
+// nor is what follows it.
 template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a, Shape shape) {
     constexpr T leastRoot = sizeof(T) == 4 ? T(0x1p30) : T(0x1p254);  // of the largest element, once divided
     const int n = shape.height;

@@ -7,7 +7,7 @@
 namespace vmkm {
 namespace {
 
-// How long sums add up, which fixes the last bits. Those of known orders go in turn.
+// How long sums add up, which fixes the last bits. Those of known orders go in turn, unless they are in doubt.
 constexpr Stepping ofProducts{4, 4}, ofSquares{8, 8};
 
 // Reflection k adds multiples of its vector to the columns behind it: here, to column j, or to as many from there on as Columns holds.
