@@ -33,12 +33,17 @@ template <int n, class Entry> constexpr auto tableOf(const Entry& entry) {
     return all(std::make_integer_sequence<int, n>{});
 }
 
-// Calls use(0) ... use(count - 1). If each does little, a loop takes up to 1.6 times as long that is not unrolled.
-template <bool doesLittle, class Use> void repeat(std::ptrdiff_t count, const Use& use) {
-    if constexpr (doesLittle) {
+// Calls use(0) ... use(count - 1), `atOnce` in each round of the loop: 2 or 4 where each does so little that the loop itself would take up
+// to a third of the time, else 1.
+template <int atOnce, class Use> void repeat(std::ptrdiff_t count, const Use& use) {
+    if constexpr (atOnce == 4) {
+#pragma GCC unroll 4
+        for (std::ptrdiff_t k = 0; k < count; ++k) use(k);
+    } else if constexpr (atOnce == 2) {
 #pragma GCC unroll 2
         for (std::ptrdiff_t k = 0; k < count; ++k) use(k);
     } else {
+        static_assert(atOnce == 1);
         for (std::ptrdiff_t k = 0; k < count; ++k) use(k);
     }
 }

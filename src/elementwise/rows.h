@@ -47,7 +47,7 @@ template <class Row> const Row& rowOf(const Row& row) { return row; }
 // registers: a store might change what a reference refers to.
 template <int registers, class One, class View, class... Sources>
 void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    repeat<(registers > 0 && registers <= 4)>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
+    repeat<(registers > 0 && registers <= 4) ? 2 : 1>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
 }
 
 // An array without gaps, whose members GCC knows to be so many elements apart.

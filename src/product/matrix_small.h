@@ -104,7 +104,7 @@ void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
     };
     if (singleA)
         for (int i = 0; i < rows; ++i) readRow(i, a.member(0));
-    repeat<rows * inner * columns <= 8>(count, [&](std::ptrdiff_t k) {
+    repeat<rows * inner * columns <= 8 ? 4 : 1>(count, [&](std::ptrdiff_t k) {
         InRegisters<T, columns> rowsOfB[inner];
         loadRows<layout, inner>(rowsOfB, b.member(k), columns);
         for (int i = 0; i < rows; ++i) {

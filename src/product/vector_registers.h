@@ -193,7 +193,7 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
     if constexpr (!call.vectors) factors.readVector(x.member(0));
-    repeat<known && known <= lanes>(count, [&](std::ptrdiff_t k) {
+    repeat<known && known <= lanes ? 2 : 1>(count, [&](std::ptrdiff_t k) {
         if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
         const auto from = b.member(k);
