@@ -47,7 +47,8 @@ void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff
     if constexpr (layout == FactorLayout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
     } else if constexpr (layout == FactorLayout::apart) {
-        for (int l = 0; l < inner; ++l) rows[l] = Row::gather([&](int j) { return b.at(l, j); });
+        Matrix<const T> from = b;
+        for (int l = 0; l < inner; ++l, toNextRow(from)) rows[l] = Row::gather([&](int j) { return from.at(0, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there; a constant r keeps them in registers
         constexpr bool oneIsLeft = Row::lanes == 2 && most > 2 && most % 2 == 1;
         if constexpr (oneIsLeft)  // in both lanes: to transpose it with the column before takes 1.1 times as long
