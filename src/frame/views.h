@@ -101,6 +101,8 @@ template <class T> struct PerElementView {
     PerElementMatrix<T> member(std::ptrdiff_t k) const { return {table, offset + k * objStride, rowStep, elemStep}; }
     PerElementView from(std::ptrdiff_t k) const { return {table, offset + k * objStride, objStride, rowStep, elemStep}; }
     PerElementView transposed() const { return {table, offset, objStride, elemStep, rowStep}; }
+    PerElementView columnsFrom(std::ptrdiff_t j) const { return {table + j * elemStep, offset, objStride, rowStep, elemStep}; }
+    bool isSingle() const { return !objStride; }
 };
 
 // An array whose members lie a stride apart, or have a pointer each: where addresses take little of the time, one function serves both. The

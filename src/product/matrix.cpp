@@ -14,13 +14,13 @@ constexpr WorkLimits limits{.standard32f = {2500, 1440},
                             .perObject64f = {3600, 1440},
                             .perElement32f = {1440}};
 
-// All shapes without a kernel in matrix_squares.h. For a new fast one, see matrix_small.h. Some squares up to `mostInPlace` come here, and
-// work in place. `multiplyLarge` does not, but gets none of them: of less than eight terms, `steppedRows` knows all sums.
+// For a new fast shape, see matrix_small.h. Squares up to `mostInPlace` work in place. `multiplyLarge` does not, but gets none of them: of
+// less than eight terms, `steppedRows` knows all sums.
 template <class T, template <class> class Array>
-void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
+void multiplyAdjacent(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                       const Array<T>& d) {
-    if (!shape.adjacent && shape.inner <= mostTermsApart && canBeCopied(shape)) return multiplyApart<T>(shape, count, a, b, d);
-    if (shape.adjacent && shape.inner <= mostTerms) {
+    if (isSmallSquare(shape)) return multiplySmallSquares<T>(shape, count, a, b, d);
+    if (shape.inner <= mostTerms) {
         const std::optional<int> stepped = shape.additions.steppedRows<T>(shape.rows, shape.inner);
         if (stepped) return multiplySmall<T>(shape, *stepped, count, a, b, d);
     }
@@ -31,13 +31,9 @@ void multiplyAnyShape(const ProductShape& shape, std::ptrdiff_t count, const Arr
 template <class T, class Description, class Many, class A, class B, class D>
 vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
     const auto kernel = [&](int32_t members, void* /*scratch*/, const auto& a, const auto& b, const auto& d) {
-        if constexpr (std::is_same_v<Description, PerElement>) {
-            multiplyApart<T>(shape, members, a, b, d);
-        } else if (isSmallSquare(shape)) {
-            multiplySmallSquares<T>(shape, members, a, b, d);
-        } else {
-            multiplyAnyShape<T>(shape, members, a, b, d);
-        }
+        if constexpr (!std::is_same_v<Description, PerElement>)
+            if (shape.adjacent) return multiplyAdjacent<T>(shape, members, a, b, d);
+        multiplyApart<T>(shape, members, a, b, d);
     };
     const int64_t products = int64_t{count.members} * shape.rows * shape.columns * shape.inner;
     const int64_t nanoseconds = products / (shape.adjacent ? 16 : 4);  // so many in each

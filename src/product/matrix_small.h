@@ -11,7 +11,7 @@
 // One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
 // blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 36 KB and 3 seconds to compile. A shape that
 // deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h. What
-// has more terms goes to matrix_large.h, and most of what lies apart to matrix_apart.h.
+// has more terms goes to matrix_large.h. Where elements lie apart, matrix_apart.h chooses.
 //
 // All of a block of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So squares up to order 6, which take one
 // block, work in place: d may lie on b, and on an a that is used as stored.
@@ -25,7 +25,7 @@ constexpr int mostInPlace = 6;  // the largest order of squares that work in pla
 static_assert(std::min({mostTerms, mostColumns<float>, mostColumns<double>}) >= mostInPlace);
 
 // Where elements are adjacent: in the rows of b and d; in the columns of b, which is used transposed, and the rows of d; or not in every
-// operand, which only squares and matrix_large.h know.
+// operand.
 enum class FactorLayout { rows, columnsOfB, apart };
 template <class T, class Factor> FactorLayout layoutOf(bool adjacent, const Factor& b) {
     if (!adjacent) return FactorLayout::apart;
@@ -41,13 +41,14 @@ struct Extent {
 constexpr int leastStepped = 4;
 
 // Loads `inner` rows of b into registers.
-template <FactorLayout layout, int inner, class T, int most>
-void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff_t columns) {
+template <FactorLayout layout, int inner, class T, int most, class Factor>
+void loadRows(InRegisters<T, most>* rows, const Factor& b, std::ptrdiff_t columns) {
     using Row = InRegisters<T, most>;
     if constexpr (layout == FactorLayout::rows) {
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
     } else if constexpr (layout == FactorLayout::apart) {
-        for (int l = 0; l < inner; ++l) rows[l] = Row::gather([&](int j) { return b.at(l, j); });
+        Factor from = b;
+        for (int l = 0; l < inner; ++l, toNextRow(from)) rows[l] = Row::gather([&](int j) { return from.at(0, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there; a constant r keeps them in registers
         constexpr bool oneIsLeft = Row::lanes == 2 && most > 2 && most % 2 == 1;
         if constexpr (oneIsLeft)  // in both lanes: to transpose it with the column before takes 1.1 times as long
@@ -61,14 +62,16 @@ void loadRows(InRegisters<T, most>* rows, const Matrix<const T>& b, std::ptrdiff
     }
 }
 
-// The kernel for `inner` terms in a sum and `most` columns. More than four may be fewer that fill as many registers: `extent` says how
-// many. The squares of matrix_squares.h have `inner` rows, too, and from order 3 on their sums start with the first product.
+// The kernel for `inner` terms in a sum and `most` columns. More than four adjacent ones may be fewer that fill as many registers: `extent`
+// says how many. Squares have `inner` rows, too, and from order 3 on their sums start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;
+    constexpr bool apart = layout == FactorLayout::apart;
     constexpr Stepping others = square && inner > 2 ? startingWithFirst : inTurn;
     const std::ptrdiff_t count = extent.count, stepped = extent.stepped;
-    const std::ptrdiff_t rows = square ? inner : extent.rows, columns = !square && most > 4 ? extent.columns : most;
+    const std::ptrdiff_t rows = square ? inner : extent.rows;
+    const std::ptrdiff_t columns = !square && most > 4 && !apart ? extent.columns : most;
     const auto a = as, b = bs;  // copied views, which no result can overwrite
     const auto d = asArray(ds);
     const bool manyB = !b.isSingle();
@@ -80,11 +83,11 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
         const auto multiplyNext = [&]<Stepping by>(std::ptrdiff_t some) {
             for (std::ptrdiff_t i = 0; i < some; ++i, toNextRow(from), toNextRow(to)) {
                 const auto row = sumOfKnown<T, by, inner>([&](int l) { return load(from.at(0, l)) * rowsOfB[l]; });
-                if constexpr (layout == FactorLayout::apart) row.scatter([&](int j) { return to.at(0, j); });
+                if constexpr (apart) row.scatter([&](int j) { return to.at(0, j); });
                 else row.store(to.base, columns);
             }
         };
-        if constexpr (!square && inner >= leastStepped) {
+        if constexpr (!square && inner >= leastStepped && !apart) {
             multiplyNext.template operator()<Stepping{lanes, lanes}>(stepped);
             multiplyNext.template operator()<others>(rows - stepped);
         } else {

@@ -63,14 +63,13 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 // By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h). Larger squares are shapes like any
 // other: matrix_small.h has them.
 template <class T, template <class> class Array>
-constexpr auto squareKernels = tableOf<3>([](auto l) {
+constexpr auto squareKernels = tableOf<2>([](auto l) {
     return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
         constexpr FactorLayout layout{l()};
         constexpr int order = i() + 2;
-        constexpr bool fillsRegisters = sizeof(T) == 4 && layout != FactorLayout::apart;
-        if constexpr (fillsRegisters && order == 2) return multiplyOrder2<Array, layout>;
-        else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<Array>;
-        else if constexpr (layout != FactorLayout::apart && order == 2) return multiplyFewRows<T, Array, layout, 2, 2, 2>;
+        if constexpr (sizeof(T) == 4 && order == 2) return multiplyOrder2<Array, layout>;
+        else if constexpr (sizeof(T) == 4 && order == 4) return multiplyOrder4<Array>;
+        else if constexpr (order == 2) return multiplyFewRows<T, Array, layout, 2, 2, 2>;
         else return multiplyMembers<T, Array, layout, order, order, true>;
     });
 });
@@ -82,7 +81,7 @@ inline bool isSmallSquare(const ProductShape& shape) {
 template <class T, template <class> class Array>
 void multiplySmallSquares(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b,
                           const Array<T>& d) {
-    squareKernels<T, Array>[int(layoutOf<T>(shape.adjacent, b))][shape.inner - 2](a, b, d, {count, shape.rows, shape.columns, 0});
+    squareKernels<T, Array>[int(layoutOf<T>(true, b))][shape.inner - 2](a, b, d, {count, shape.rows, shape.columns, 0});
 }
 
 }  // namespace vmkm::product
