@@ -47,7 +47,11 @@ template <class Row> const Row& rowOf(const Row& row) { return row; }
 // registers: a store might change what a reference refers to.
 template <int registers, class One, class View, class... Sources>
 void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    repeat<(registers > 0 && registers <= 4)>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
+    const auto combine = [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); };
+    std::ptrdiff_t k = 0;
+    if constexpr (registers == 1)  // four at once: by its place in memory, a shorter loop may take 1.5 times as long
+        for (; k + 4 <= count; k += 4) forEachConstant<4>([&](auto i) { combine(k + i); });
+    repeat<(registers > 1 && registers <= 4)>(count - k, [&](std::ptrdiff_t i) { combine(k + i); });
 }
 
 // An array without gaps, whose members GCC knows to be so many elements apart.
