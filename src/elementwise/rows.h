@@ -43,11 +43,17 @@ template <class T> T* rowOf(const Matrix<T>& matrix) { return matrix.base; }
 template <class T> T rowOf(const Number<T>& number) { return number.value; }
 template <class Row> const Row& rowOf(const Row& row) { return row; }
 
+// In each round of a loop over members of so many registers, or any number: 0.
+constexpr int membersAtOnce(int registers) {
+    if (registers == 1) return 4;
+    return registers >= 2 && registers <= 4 ? 2 : 1;
+}
+
 // Calls one(dst, source...) with every member, which has so many registers, or any number: 0. The operands are copies, which stay in
 // registers: a store might change what a reference refers to.
 template <int registers, class One, class View, class... Sources>
 void forEachMember(std::ptrdiff_t count, const One& one, View dst, Sources... source) {
-    repeat<(registers > 0 && registers <= 4) ? 2 : 1>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
+    repeat<membersAtOnce(registers)>(count, [&](std::ptrdiff_t k) { one(dst.member(k), source.member(k)...); });
 }
 
 // An array without gaps, whose members GCC knows to be so many elements apart.

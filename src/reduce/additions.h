@@ -56,12 +56,15 @@ auto addInSteps(typename Members::Real total, const Members& terms, std::ptrdiff
         return sumIn<typename Members::T, by>(end - begin, term, total);
     } else {
         using Block = typename Members::Block;
-        constexpr int lanes = Members::lanes, blocks = by.partials / lanes;
+        static_assert(by.step == by.partials, "the terms of the first step begin the partial sums");
+        constexpr int lanes = Members::lanes, blocks = by.step / lanes;
         const std::ptrdiff_t rest = end - (end - begin) % by.step;
         if (begin < rest) {
-            Block partials[blocks] = {Block::ofLanes(typename Block::InLanes{total})};
-            for (; begin < rest; begin += by.step)
-                for (int b = 0; b < by.step / lanes; ++b) partials[b % blocks] = partials[b % blocks] + terms.block(i, begin + b * lanes);
+            Block partials[blocks];  // if they began with 0, sums of 16 doubles would take 1.3 times as long
+            for (int b = 0; b < blocks; ++b) partials[b] = terms.block(i, begin + b * lanes);
+            partials[0] = Block::ofLanes(typename Block::InLanes{total}) + partials[0];
+            for (begin += by.step; begin < rest; begin += by.step)
+                for (int b = 0; b < blocks; ++b) partials[b] = partials[b] + terms.block(i, begin + b * lanes);
             total = sum<additionsOfPartials<typename Members::T, lanes>()>(sumInPairs<blocks>(partials).lanes());
         }
         return addInTurn(total, terms, i, rest, end);

@@ -40,8 +40,15 @@ template <class X, int n> struct Multiples {
     X xs;
     std::array<T, n> factors;
 
+    // Its place is found anew for each element. If it were found once, GCC would go from element to element: where each vector has a
+    // pointer and strided elements, that takes up to 1.2 times as long.
+    struct Vector {
+        X xs;
+        std::ptrdiff_t k;
+        auto at(std::ptrdiff_t i, std::ptrdiff_t j) const { return xs.member(k).at(i, j); }
+    };
     bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
-    auto member(std::ptrdiff_t k) const { return xs.member(k); }
+    Vector member(std::ptrdiff_t k) const { return {xs, k}; }
     template <class Real> Real term(const Real& x, std::ptrdiff_t j) const { return x * forAll<Real>(factors[j]); }
     template <class Register> Register inRegister(const Register& x, std::ptrdiff_t j) const {
         return x * loadWhole<Register>(&factors[j]);
