@@ -9,19 +9,22 @@
 // x and b are read before d is written, which may lie on them.
 namespace vmkm::product {
 
-// Each element of a vector in all lanes of a register. Of adjacent floats, four are read at a time.
+// Each element of a vector in all lanes of a register. Adjacent floats are read together; the third of three is read alone, as it would
+// have to join the others first.
 template <bool apart, int terms, class T, class M> void readSpread(Lanes<T, fullLanes<T>> (&vector)[terms], const M& from) {
     if constexpr (apart) {
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(from.at(0, j)));
-    } else if constexpr (sizeof(T) == 8 || terms < 4) {
+    } else if constexpr (sizeof(T) == 8) {
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(from.base + j));
     } else {
-        using Row = InRegisters<T, terms>;
+        constexpr int together = terms == 3 ? 2 : terms;
+        using Row = InRegisters<T, together>;
         const Row row = Row::load(from.base);
-        forEachConstant<terms>([&](auto j) {
+        forEachConstant<together>([&](auto j) {
             constexpr int r = j / Row::lanes, l = j - Row::first(r);
             vector[j] = pick<l, l, l, l>(row.part[r]);
         });
+        if constexpr (together < terms) vector[together] = filled(load(from.base + together));
     }
 }
 
@@ -91,8 +94,8 @@ template <int width, int rows, class T> auto columnOfFew(const T* first, int j) 
     constexpr int lanes = fullLanes<T>, all = width * rows;
     if constexpr (rows == 1 || all < lanes) {
         return InRegisters<std::remove_const_t<T>, rows>::gather([&](int i) { return first + i * width + j; }).part[0];
-    } else {  // floats, of which two reads hold a column
-        const TwoRegisters<lanes> from{std::min(j, all - lanes), std::max(j + (rows - 1) * width + 1 - lanes, 0)};
+    } else {  // floats, of which two reads hold a column; the second one serves all columns
+        const TwoRegisters<lanes> from{std::min(j, all - lanes), all - lanes};
         const auto lane = [&](int i) { return from.lane(std::min(i, rows - 1) * width + j); };
         const auto low = loadWhole<Lanes<float, 4>>(first + from.low), high = loadWhole<Lanes<float, 4>>(first + from.high);
         return __builtin_shuffle(low, high, Lanes<int, 4>{lane(0), lane(1), lane(2), lane(3)});
