@@ -106,7 +106,7 @@ int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<cons
         forEachConstant<total.registers>([&](auto r) {
             const auto vectorOf = [&](int l) -> const Row& { return vectors[call.vectors ? (r * lanes + l) / results : 0]; };
             const auto rowAt = [&](int l) { return matrices + (r * lanes + l) * terms; };
-            total.part[r] = sumsOfRows<T, additions, /*isLast=*/false, terms>(vectorOf, rowAt);
+            total.part[r] = sumsOfRows<T, additions, terms>(vectorOf, rowAt);
         });
         total.store(d.member(k).base);
     }

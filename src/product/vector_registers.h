@@ -70,20 +70,29 @@ Lanes<T, fullLanes<T>> sumsInSteps(const VectorOf& vectorOf, const RowAt& rowAt)
     }
     return total;
 }
-// Their sums as `additions` says, those of last rows or of others.
-template <class T, RowAdditions additions, bool isLast, int terms, class VectorOf, class RowAt>
+// Their sums as `additions` says.
+template <class T, RowAdditions additions, int terms, class VectorOf, class RowAt>
 Lanes<T, fullLanes<T>> sumsOfRows(const VectorOf& vectorOf, const RowAt& rowAt) {
     using Value = Lanes<T, fullLanes<T>>;
-    if constexpr (!isLast && additions.step == fullLanes<T>) {
+    if constexpr (additions.step == fullLanes<T>) {
         return sumsInSteps<T, terms>(vectorOf, rowAt);
-    } else if constexpr (!isLast && areOfLanes<T>(additions)) {
+    } else if constexpr (areOfLanes<T>(additions)) {
         Value product[fullLanes<T>];
         multiplyPart<T, terms>(product, 0, vectorOf, rowAt);
         return sumsOfLanes(product);
     } else {
         const auto product = productsOfRows<T, terms>(vectorOf, rowAt);
-        return sumOf<T, additions, isLast, terms, /*hasAdded=*/false>([&](int j) { return product[j]; }, Value{});
+        return sumOf<T, additions, /*isLast=*/false, terms, /*hasAdded=*/false>([&](int j) { return product[j]; }, Value{});
     }
+}
+// The sum of a last row that has its own additions, in all lanes.
+template <class T, RowAdditions additions, int terms>
+Lanes<T, fullLanes<T>> sumOfLastRow(const InRegisters<T, terms>& vector, const T* row) {
+    using Row = InRegisters<T, terms>;
+    Row product;
+    for (int r = 0; r < Row::registers; ++r) product.part[r] = Row::loadPart(row, r) * vector.part[r];
+    const auto term = [&](int j) { return T{product.part[j / Row::lanes][j - Row::first(j / Row::lanes)]}; };
+    return filled(sumOf<T, additions, /*isLast=*/true, terms, /*hasAdded=*/false>(term, T{}));
 }
 
 // ---- Rows of less than four elements, without gaps between them ----
@@ -161,7 +170,8 @@ private:
             const auto vectorOf = [&](int) -> const Row& { return vectorInRow; };
             // Of known results, those that another register holds too are not computed again.
             const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
-            return sumsOfRows<T, additions, isLast, terms>(vectorOf, rowAt);
+            if constexpr (isLast) return sumOfLastRow<T, additions, terms>(vectorInRow, rowAt(size - 1));
+            else return sumsOfRows<T, additions, terms>(vectorOf, rowAt);
         } else {
             const auto term = [&](int j) {
                 if constexpr (call.matrices) return vector[j] * columnAt(matrix, i, j);
