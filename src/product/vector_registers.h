@@ -199,14 +199,15 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     using Factors = Factors<T, additions, terms, known, call>;
     using Part = typename Factors::Part;
     constexpr int lanes = Factors::lanes;
-    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
+    // Copied views, which no result can overwrite.
+    const Source a = as, x = asVectors(call.vectors ? asArray(xs) : xs), b = asVectors(bs);
     const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
 
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
     if constexpr (!call.vectors) factors.readVector(x.member(0));
-    repeat<known && known <= lanes>(count, [&](std::ptrdiff_t k) {
+    repeat<known && known <= 4>(count, [&](std::ptrdiff_t k) {
         if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
         const auto from = b.member(k);
