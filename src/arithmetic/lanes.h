@@ -159,11 +159,18 @@ template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again
         return whole;
     };
-    if constexpr (width == 1) return from(0);
-    else if constexpr (sizeof(T) == 8)
+    if constexpr (width == 1) {
+        return from(0);
+    } else if constexpr (sizeof(T) == 8) {
         return __builtin_shuffle(from(j & -2), from((j + width) & -2), Lanes<long, 2>{j % 2, 2 + (j + width) % 2});
-    else if constexpr (width == 2) return __builtin_shuffle(from(0), from(4), Lanes<int, 4>{j, j + 2, j + 4, j + 6});
-    else return __builtin_shufflevector(from(j), from(j + 6), 0, 3, 4, 7);
+    } else if constexpr (width == 2) {
+        return __builtin_shuffle(from(0), from(4), Lanes<int, 4>{j, j + 2, j + 4, j + 6});
+    } else if (j == 2) {
+        return __builtin_shufflevector(from(2), from(8), 0, 3, 4, 7);
+    } else {  // one shuffle serves both columns: reads are what takes the time
+        const auto lastTwoRows = __builtin_shufflevector(from(4), from(8), 2, 3, 5, 6);
+        return __builtin_shuffle(from(j), lastTwoRows, Lanes<int, 4>{0, 3, 4 + j, 6 + j});
+    }
 }
 
 }  // namespace vmkm

@@ -36,7 +36,10 @@ struct SmallShape {
 template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T* p) {
     constexpr int lanes = fullLanes<T>;
     if constexpr (lanes == 2) {
-        return Lanes<T, lanes>{load(p + places[0]), load(p + places[1])};
+        Lanes<T, lanes> both{load(p + places[0]), load(p + places[1])};
+        // GCC would join two that lie apart only where they are used: products of 2x2 doubles take up to 1.3 times as long.
+        if constexpr (places[1] != places[0] + 1) asm("" : "+x"(both));
+        return both;
     } else {
         constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
         static_assert(from.hold(places));
@@ -106,7 +109,7 @@ int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<cons
         forEachConstant<total.registers>([&](auto r) {
             const auto vectorOf = [&](int l) -> const Row& { return vectors[call.vectors ? (r * lanes + l) / results : 0]; };
             const auto rowAt = [&](int l) { return matrices + (r * lanes + l) * terms; };
-            total.part[r] = sumsOfRows<T, additions, /*isLast=*/false, terms>(vectorOf, rowAt);
+            total.part[r] = sumsOfRows<T, additions, terms>(vectorOf, rowAt);
         });
         total.store(d.member(k).base);
     }

@@ -9,19 +9,22 @@
 // x and b are read before d is written, which may lie on them.
 namespace vmkm::product {
 
-// Each element of a vector in all lanes of a register. Of adjacent floats, four are read at a time.
+// Each element of a vector in all lanes of a register. Adjacent floats are read together; the third of three is read alone, as it would
+// have to join the others first.
 template <bool apart, int terms, class T, class M> void readSpread(Lanes<T, fullLanes<T>> (&vector)[terms], const M& from) {
     if constexpr (apart) {
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(from.at(0, j)));
-    } else if constexpr (sizeof(T) == 8 || terms < 4) {
+    } else if constexpr (sizeof(T) == 8) {
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(from.base + j));
     } else {
-        using Row = InRegisters<T, terms>;
+        constexpr int together = terms == 3 ? 2 : terms;
+        using Row = InRegisters<T, together>;
         const Row row = Row::load(from.base);
-        forEachConstant<terms>([&](auto j) {
+        forEachConstant<together>([&](auto j) {
             constexpr int r = j / Row::lanes, l = j - Row::first(r);
             vector[j] = pick<l, l, l, l>(row.part[r]);
         });
+        if constexpr (together < terms) vector[together] = filled(load(from.base + together));
     }
 }
 
@@ -67,20 +70,29 @@ Lanes<T, fullLanes<T>> sumsInSteps(const VectorOf& vectorOf, const RowAt& rowAt)
     }
     return total;
 }
-// Their sums as `additions` says, those of last rows or of others.
-template <class T, RowAdditions additions, bool isLast, int terms, class VectorOf, class RowAt>
+// Their sums as `additions` says.
+template <class T, RowAdditions additions, int terms, class VectorOf, class RowAt>
 Lanes<T, fullLanes<T>> sumsOfRows(const VectorOf& vectorOf, const RowAt& rowAt) {
     using Value = Lanes<T, fullLanes<T>>;
-    if constexpr (!isLast && additions.step == fullLanes<T>) {
+    if constexpr (additions.step == fullLanes<T>) {
         return sumsInSteps<T, terms>(vectorOf, rowAt);
-    } else if constexpr (!isLast && areOfLanes<T>(additions)) {
+    } else if constexpr (areOfLanes<T>(additions)) {
         Value product[fullLanes<T>];
         multiplyPart<T, terms>(product, 0, vectorOf, rowAt);
         return sumsOfLanes(product);
     } else {
         const auto product = productsOfRows<T, terms>(vectorOf, rowAt);
-        return sumOf<T, additions, isLast, terms, /*hasAdded=*/false>([&](int j) { return product[j]; }, Value{});
+        return sumOf<T, additions, /*isLast=*/false, terms, /*hasAdded=*/false>([&](int j) { return product[j]; }, Value{});
     }
+}
+// The sum of a last row that has its own additions, in all lanes.
+template <class T, RowAdditions additions, int terms>
+Lanes<T, fullLanes<T>> sumOfLastRow(const InRegisters<T, terms>& vector, const T* row) {
+    using Row = InRegisters<T, terms>;
+    Row product;
+    for (int r = 0; r < Row::registers; ++r) product.part[r] = Row::loadPart(row, r) * vector.part[r];
+    const auto term = [&](int j) { return T{product.part[j / Row::lanes][j - Row::first(j / Row::lanes)]}; };
+    return filled(sumOf<T, additions, /*isLast=*/true, terms, /*hasAdded=*/false>(term, T{}));
 }
 
 // ---- Rows of less than four elements, without gaps between them ----
@@ -91,8 +103,8 @@ template <int width, int rows, class T> auto columnOfFew(const T* first, int j) 
     constexpr int lanes = fullLanes<T>, all = width * rows;
     if constexpr (rows == 1 || all < lanes) {
         return InRegisters<std::remove_const_t<T>, rows>::gather([&](int i) { return first + i * width + j; }).part[0];
-    } else {  // floats, of which two reads hold a column
-        const TwoRegisters<lanes> from{std::min(j, all - lanes), std::max(j + (rows - 1) * width + 1 - lanes, 0)};
+    } else {  // floats, of which two reads hold a column; the second one serves all columns
+        const TwoRegisters<lanes> from{std::min(j, all - lanes), all - lanes};
         const auto lane = [&](int i) { return from.lane(std::min(i, rows - 1) * width + j); };
         const auto low = loadWhole<Lanes<float, 4>>(first + from.low), high = loadWhole<Lanes<float, 4>>(first + from.high);
         return __builtin_shuffle(low, high, Lanes<int, 4>{lane(0), lane(1), lane(2), lane(3)});
@@ -158,7 +170,8 @@ private:
             const auto vectorOf = [&](int) -> const Row& { return vectorInRow; };
             // Of known results, those that another register holds too are not computed again.
             const auto rowAt = [&](int l) { return matrix.at(known ? std::clamp(i + l, r * lanes, known - 1) : i + l, 0); };
-            return sumsOfRows<T, additions, isLast, terms>(vectorOf, rowAt);
+            if constexpr (isLast) return sumOfLastRow<T, additions, terms>(vectorInRow, rowAt(size - 1));
+            else return sumsOfRows<T, additions, terms>(vectorOf, rowAt);
         } else {
             const auto term = [&](int j) {
                 if constexpr (call.matrices) return vector[j] * columnAt(matrix, i, j);
@@ -186,14 +199,15 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     using Factors = Factors<T, additions, terms, known, call>;
     using Part = typename Factors::Part;
     constexpr int lanes = Factors::lanes;
-    const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
+    // Copied views, which no result can overwrite.
+    const Source a = as, x = asVectors(call.vectors ? asArray(xs) : xs), b = asVectors(bs);
     const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
 
     Factors factors;
     if constexpr (!call.matrices) factors.readMatrix(a.member(0), results);
     if constexpr (!call.vectors) factors.readVector(x.member(0));
-    repeat<known && known <= lanes ? 2 : 1>(count, [&](std::ptrdiff_t k) {
+    repeat<known && known <= 4 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
         if constexpr (call.vectors) factors.readVector(x.member(k));
         const auto matrix = a.member(k);
         const auto from = b.member(k);

@@ -1,4 +1,5 @@
 #pragma once
+#include "arithmetic/constants.h"
 #include "arithmetic/lanes.h"
 #include "product/vector_additions.h"
 
@@ -27,6 +28,14 @@ template <class View> View asVectors(View view) {
     return view;
 }
 
+// Member k. If GCC saw how it follows from the one before, it would keep an address for each element, and run out of registers: squares of
+// order 4 to 6 take up to 1.2 times as long.
+template <class View> auto memberAlone(const View& view, std::ptrdiff_t k) {
+    auto member = view.member(k);
+    if constexpr (isStandard<View>) member.base = inOwnRegister(member.base);
+    return member;
+}
+
 template <class T, RowAdditions additions, int terms, bool hasAdded, class Term, class Value>
 Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
     if (isUsual || !additions.differ) return sumOf<T, additions, /*isLast=*/false, terms, hasAdded>(term, b);
@@ -40,10 +49,10 @@ int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const
     const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
     const Result d = asVectors(asArray(ds));
     const int results = known ? known : rows.count;
-    for (int k = 0; k < count; ++k) {
-        auto matrix = a.member(k);
-        const auto from = x.member(k), added = b.member(k);
-        const auto to = d.member(k);
+    repeat<known && known <= 4 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
+        auto matrix = memberAlone(a, k);
+        const auto from = memberAlone(x, k), added = memberAlone(b, k);
+        const auto to = memberAlone(d, k);
         T vector[terms];
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(0, j));
         for (int i = 0; i < results; ++i, toNextRow(matrix)) {
@@ -51,7 +60,7 @@ int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const
             const T own = hasAdded ? load(added.at(0, i)) : T{};
             store(to.at(0, i), sumOfRow<T, additions, terms, hasAdded>(i < rows.usual, term, own));
         }
-    }
+    });
     return count;
 }
 
