@@ -149,8 +149,7 @@ template <int n, Elements elements, class Real, class Place> void storeTo(const 
 
 // ---- Rows without gaps between them ----
 
-// Column j of as many rows of `width` elements as a register has lanes, which begin at `rows`. Two reads hold it; of floats, up to a width
-// of 3.
+// Column j of as many rows of `width` elements as a register has lanes, which begin at `rows`. Of floats, up to a width of 3.
 template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
     static_assert(sizeof(T) == 8 || width <= 3);
@@ -167,7 +166,7 @@ template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
         return __builtin_shuffle(from(0), from(4), Lanes<int, 4>{j, j + 2, j + 4, j + 6});
     } else if (j == 2) {
         return __builtin_shufflevector(from(2), from(8), 0, 3, 4, 7);
-    } else {  // one shuffle serves both columns: reads are what takes the time
+    } else {  // reads are what takes the time: these columns share two of them
         const auto lastTwoRows = __builtin_shufflevector(from(4), from(8), 2, 3, 5, 6);
         return __builtin_shuffle(from(j), lastTwoRows, Lanes<int, 4>{0, 3, 4 + j, 6 + j});
     }

@@ -58,6 +58,8 @@ template <class Code1, class Code2, SumRules rules = SumRules{}> struct Product 
 
         const bool adjacent = haveAdjacentRows<T, Description>(src1, src2, dst);
         const bool square = rows == inner && columns == inner;
+        static_assert(std::max(rules.template mostFromFirst<T, Description>(true), rules.template mostFromFirst<T, Description>(false)) <=
+                      mostInPlace);  // the tables of squares end there
         const bool fromFirst = square && inner > 2 && inner <= rules.template mostFromFirst<T, Description>(adjacent);
         const bool inTurn64f = rules.inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>;
         const ProductAdditions additions{fromFirst, !adjacent || inTurn64f, Code1::transposed, Code2::transposed};

@@ -13,7 +13,8 @@ template <class View> constexpr bool isPerElement = std::is_same_v<View, PerElem
 
 // ---- Short sums ----
 
-constexpr int mostApart = mostInPlace;  // terms of a sum, and columns of a block
+constexpr int mostApart = 6;  // terms of a sum, and columns of a block: the larger, the more shapes are fast
+static_assert(mostApart >= mostInPlace);
 
 // By number of terms and of columns, each from 1 on.
 template <class T, template <class> class Array>
@@ -22,8 +23,8 @@ constexpr auto kernelsApart = tableOf<mostApart>([](auto i) {
         [=](auto j) -> ProductKernel<T, Array>* { return multiplyMembers<T, Array, FactorLayout::apart, i() + 1, j() + 1, false>; });
 });
 
-// Squares with a pointer for each element. All of a[k] and b[k] is read before d[k] is written, which may lie on either of them, even if
-// that is used transposed.
+// Small squares with a pointer for each element. All of a[k] and b[k] is read before d[k] is written, which may lie on either of them, even
+// if that is used transposed.
 template <class T, int order>
 void multiplySquares(const PerElementView<const T>& as, const PerElementView<const T>& bs, const PerElementView<T>& ds,
                      const Extent& extent) {
@@ -46,7 +47,7 @@ void multiplySquares(const PerElementView<const T>& as, const PerElementView<con
 }
 // By order, from 2 on. Strided ones work in place as matrix_small.h says.
 template <class T, template <class> class Array>
-constexpr auto squareKernelsApart = tableOf<mostApart - 1>([](auto i) -> ProductKernel<T, Array>* {
+constexpr auto squareKernelsApart = tableOf<mostInPlace - 1>([](auto i) -> ProductKernel<T, Array>* {
     constexpr int order = i() + 2;
     if constexpr (isPerElement<Array<T>>) return multiplySquares<T, order>;
     else return multiplyMembers<T, Array, FactorLayout::apart, order, order, true>;
@@ -111,8 +112,8 @@ template <class T, template <class> class Array>
 template <class T, template <class> class Array>
 void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     if (shape.inner > mostApart) return multiplyLongSums<T>(shape, count, a, b, d);
-    // The second factor stays in registers: let that be a single one, in the transposed product. But strided squares read all of b[k]
-    // before they write d[k], which may lie on it.
+    // The second factor stays in registers: let that be a single one, in the transposed product. But where squares work in place, d[k] may
+    // lie on b[k], and only the factor in registers is read whole before. (`multiplySquares` reads both.)
     const bool keepsB = isSmallSquare(shape) && !isPerElement<Array<T>>;
     if (a.isSingle() && !b.isSingle() && !keepsB)
         return multiplyShortSums<T>(shape, {count, shape.columns, shape.rows, 0}, b.transposed(), a.transposed(), d.transposed());

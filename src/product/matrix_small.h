@@ -10,8 +10,9 @@
 //
 // One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
 // blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 36 KB and 3 seconds to compile. A shape that
-// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h. What
-// has more terms goes to matrix_large.h. Where elements lie apart, matrix_apart.h chooses.
+// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h. More
+// terms go to matrix_large.h, and so do products whose last rows have steps of their own, 9x9 for one: see `multiplyAdjacent`. Where
+// elements lie apart, matrix_apart.h chooses.
 //
 // All of a block of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So squares up to order 6, which take one
 // block, work in place: d may lie on b, and on an a that is used as stored.
@@ -50,8 +51,10 @@ void loadRows(InRegisters<T, most>* rows, const Factor& b, std::ptrdiff_t column
         Factor from = b;
         for (int l = 0; l < inner; ++l, toNextRow(from)) rows[l] = Row::gather([&](int j) { return from.at(0, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there; a constant r keeps them in registers
+        // The last of an odd number of columns goes into both lanes, of which the first is stored over: to transpose it with the column
+        // before takes 1.1 times as long.
         constexpr bool oneIsLeft = Row::lanes == 2 && most > 2 && most % 2 == 1;
-        if constexpr (oneIsLeft)  // in both lanes: to transpose it with the column before takes 1.1 times as long
+        if constexpr (oneIsLeft)
             for (int l = 0; l < inner; ++l) rows[l].part[Row::registers - 1] = filled(load(b.at(l, most - 1)));
         forEachConstant<Row::registers - oneIsLeft>([&](auto r) {
             typename Row::Register part[inner];
@@ -63,7 +66,7 @@ void loadRows(InRegisters<T, most>* rows, const Factor& b, std::ptrdiff_t column
 }
 
 // The kernel for `inner` terms in a sum and `most` columns. More than four adjacent ones may be fewer that fill as many registers: `extent`
-// says how many. Squares have `inner` rows, too, and from order 3 on their sums start with the first product.
+// says how many. `square` ones (see isSmallSquare) have `inner` rows, too, and from order 3 on their sums start with the first product.
 template <class T, template <class> class Array, FactorLayout layout, int inner, int most, bool square>
 void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const Array<T>& ds, const Extent& extent) {
     constexpr int lanes = fullLanes<T>;

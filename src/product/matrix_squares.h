@@ -60,11 +60,10 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 
 // ---- The table ----
 
-// By layout, and by order: from 2 to 6, the largest that has sums of its own (matrix_additions.h). Larger squares are shapes like any
-// other: matrix_small.h has them.
+// By layout, and by order from 2 on.
 template <class T, template <class> class Array>
 constexpr auto squareKernels = tableOf<2>([](auto l) {
-    return tableOf<5>([=](auto i) -> ProductKernel<T, Array>* {
+    return tableOf<mostInPlace - 1>([=](auto i) -> ProductKernel<T, Array>* {
         constexpr FactorLayout layout{l()};
         constexpr int order = i() + 2;
         if constexpr (sizeof(T) == 4 && order == 2) return multiplyOrder2<Array, layout>;
@@ -74,7 +73,8 @@ constexpr auto squareKernels = tableOf<2>([](auto l) {
     });
 });
 
-// Whether it is in this table: those whose sums start with the first product, and all of order 2.
+// Whether a square has a kernel for its order, here or in matrix_apart.h: those whose sums start with the first product, and all of
+// order 2. Others are shapes like any other.
 inline bool isSmallSquare(const ProductShape& shape) {
     return shape.additions.fromFirst || (shape.rows == 2 && shape.inner == 2 && shape.columns == 2);
 }

@@ -23,9 +23,10 @@ inline constexpr WorkLimits gaxpyLimits{.standard32f = {7000, 5000},
                                         .perElement32f = {4500},
                                         .perElement64f = {7000}};
 
-// dst = src1 src2 + src3, for arrays of any of these.
+// dst = src1 src2, for an array of either; or dst = src1 src2 + src3 with a single matrix and an array of vectors.
 template <const FunctionAdditions& additions, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
+    static_assert(!hasAdded || !A::array, "no kernel adds vectors to products of many matrices");
     using D = std::conditional_t<array, va, v>;
     using AddedLength = std::conditional_t<hasAdded, Length, none>;
 

@@ -84,6 +84,7 @@ template <class T> constexpr Stepping usualStepping(StepRule rule) {
     if (rule == StepRule::byEight) return {8, 8};
     return {lanes, lanes};
 }
+// Of members in pairs, at most one row differs, and only the first one behind full registers: vector_registers.h relies on it.
 constexpr int usualRows(StepRule rule, int rows, Place place) {
     const bool isLast = place == Place::last;
     int mostLast = 0;
@@ -116,7 +117,8 @@ struct CallAdditions {
         if (areSquares(terms, rows)) return (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
-    // Of matrices with that many rows, or with any number of them: 0. Last rows of lastStep terms or more are left to vector_large.h.
+    // For a kernel that knows the number of rows, or 0 for one that takes any. Last rows of lastStep terms or more are left to
+    // vector_large.h.
     template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
         if (areSquares(terms, rows)) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;

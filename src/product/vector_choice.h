@@ -7,7 +7,8 @@
 // Which kernel makes the products d = A x + b of a call.
 namespace vmkm::product {
 
-// Kernels are made for so many terms. Longer rows are for vector_large.h, and so are some of more than seven terms: see mostOneByOne.
+// Kernels are made for so many terms, and for common shapes of at most as many results. Longer rows are for vector_large.h, and so are some
+// of more than seven terms: see mostOneByOne.
 inline constexpr int mostVectorTerms = 12;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
@@ -20,7 +21,7 @@ constexpr int placeOfShape(int terms, int results) {
     const auto isIt = [=](SmallShape s) { return s.terms == terms && s.results == results; };
     return std::ranges::find_if(commonShapes, isIt) - commonShapes;
 }
-// Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: such a shape would stand there in vain.
+// Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: with them, such a shape would not be fast.
 static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
     return s.terms <= mostVectorTerms && s.results <= mostVectorTerms && (s.terms < lastStep || areAlike);
@@ -160,8 +161,10 @@ private:
     Kernel* kernelOfRows() const {
         static constexpr auto ofCommonShapes = tableOf<mostCommon>([](auto i) -> Kernel* {
             constexpr int terms = commonShapes[i].terms, results = commonShapes[i].results;
-            constexpr int fixedRows = additions.areSquares(terms, results) ? results : 0;  // 0: which rows differ depends on the member
-            constexpr int known = terms == results || call.apart ? results : 0;            // in other arrays, few members come here
+            // Which rows differ depends on the member, but in squares.
+            constexpr int fixedRows = additions.areSquares(terms, results) ? results : 0;
+            // Of adjacent elements, only few members come here, or those of short rows with gaps.
+            constexpr int known = terms == results || call.apart ? results : 0;
             return multiplyOneByOne<additions.template ofRows<T>(terms, fixedRows), terms, known, call.hasAdded>;
         });
         static constexpr auto ofAnyShape = tableOf<mostOneByOne>(

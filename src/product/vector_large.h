@@ -6,7 +6,7 @@
 // Products d = A x + b of any size. d may lie on b, but not on x, which is read again for each block of results.
 namespace vmkm::product {
 
-// Which elements of A are adjacent: those of a row, those of a column, or none for sure, nor those of the vectors then.
+// Which elements of A are adjacent: those of a row, or of a column. `none`: those of A and of the vectors may lie anywhere.
 enum class Adjacent { none, rows, columns };
 
 // The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.

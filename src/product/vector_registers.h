@@ -140,8 +140,8 @@ template <class T, RowAdditions additions, int terms, int known, VectorCall call
     // Results i to i + size - 1, which are register r, from a member's own matrix or the single one. `lastDiffers`: the last of them has
     // its own additions.
     template <class M> Value multiply(const M& matrix, int r, int i, bool lastDiffers, const Value& added) const {
-        // Of adjacent elements, such a result is the first behind full registers: the register before has those beside it, too, and is
-        // stored later.
+        // Of adjacent elements, such a result is the first behind full registers: here, all lanes may hold it. The register before has
+        // those beside it, too, and is stored later.
         static_assert(!additions.differ || call.apart || !known || known % lanes == 1);
         if (!additions.differ || !lastDiffers) return sums</*isLast=*/false>(matrix, r, i, added);
         Value total = sums</*isLast=*/true>(matrix, r, i, added);
