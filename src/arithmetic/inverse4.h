@@ -44,7 +44,7 @@ public:
         for (int j = 0; j < 3; ++j)
             for (int k = j + 1; k < 4; ++k) {
                 minor[j][k] = m.even[j] * m.odd[k] - m.even[k] * m.odd[j];
-                opposite[j][k] = Two(_mm_shuffle_epi32(__m128i(minor[j][k]), 0b01001110));  // of integers: see `pick`
+                opposite[j][k] = Two(_mm_shuffle_epi32(__m128i(minor[j][k]), 0b01001110));  // of integers: see `pick` in lanes.h
             }
         const Two a = minor[0][1] * opposite[2][3], b = minor[0][2] * opposite[1][3], c = minor[0][3] * opposite[1][2];
         const Two sum = a - b + c, sizes = vmkm::magnitude(a) + vmkm::magnitude(b) + vmkm::magnitude(c);
@@ -66,8 +66,8 @@ public:
                 {minus(matrix.even, 1, 2, 3), plus(matrix.even, 0, 2, 3), minus(matrix.even, 0, 1, 3), plus(matrix.even, 0, 1, 2)}};
     }
 
-    // The inverse of a matrix in single precision, rounded once. Nothing is judged here: a singular matrix has a determinant that is 0, or
-    // next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
+    // The inverse of a matrix computed in double precision, then rounded to single. Nothing is judged here: a singular matrix has a
+    // determinant that is 0, or next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
     void storeInverse(Lanes<float, 4> (&row)[4]) const {
         const RowPairs columns = cofactors();
         const double reciprocal = 1 / value;

@@ -6,8 +6,8 @@
 #include <limits>
 
 // An algorithm that is written for a type Real serves one member, or several side by side: Real is a number, a register with the same
-// number of several members, or two such registers. Each member gets the bits that it has alone. Only a bare register is not made from a
-// number: forAll does that for each of them.
+// number of several members, or two such registers. Each member gets the bits that it has alone. Write forAll<Real>(x) for a constant: a
+// single register can't be made from a number.
 //
 // A comparison gives a Mask, which is a bool or says for each member whether it holds. &, | and ! combine masks, and `choose` chooses by
 // them: nothing branches for one member only.

@@ -18,6 +18,7 @@ template <class Real> void closedForm(const Real& a, const Real& b, const Real& 
     values[1] = choose(magnitude(second) > magnitude(first), most, second);
     if (!vectorRows) return;
 
+    // (p, q) is (sum, -twice) at length 1, or its opposite.
     const Real sum = choose(rising, difference - distance, difference + distance);
     const auto flat = magnitude(sum) > magnitude(twice);
     const Real divisor = choose(flat, sum, twice), tangent = (zero - choose(flat, twice, sum)) / choose(divisor == zero, one, divisor);

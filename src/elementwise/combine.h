@@ -14,7 +14,7 @@
 //
 // Each is a call of its own: so the choice stays short, which shows in the time of a single member.
 //
-// Some shapes have faster loops: see isJoined and loopFor in adjacent.h, and usualShapes in transposed.h.
+// Some shapes have faster loops: see isJoined and loopFor in adjacent.h, usualShapes in transposed.h, and combineArraysApart in apart.h.
 namespace vmkm::elementwise {
 
 // `Extent` is the Shape of matrices, or the Length of vectors, whose loops are compiled for one row.

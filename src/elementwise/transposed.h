@@ -141,7 +141,7 @@ template <class T> Single<Matrix<const T>> singleInOrder(const Single<Matrix<con
 }
 
 // Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order:
-// numbers, and single matrices since singleInOrder.
+// numbers, and single matrices of usual shapes since singleInOrder. combineInSquares passes others as arrays.
 template <class T, bool... isTransposed, class Use, class... Sources> void withTransposed(const Use& use, const Sources&... source) {
     constexpr std::size_t known = sizeof...(isTransposed);
     if constexpr (known < sizeof...(Sources)) {

@@ -1,6 +1,6 @@
 #include "fixed3d/values.h"
 
-// Matrices that scale, move, rotate and project. Vectors are rows, multiplied from the left.
+// Matrices that scale, move, rotate and project. Vectors are rows, to the left of the matrix: v * M.
 namespace vmkm {
 namespace {
 

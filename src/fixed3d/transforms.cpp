@@ -37,7 +37,7 @@ struct Divide {
     }
 };
 
-constexpr int32_t mostOnOneThread = 130;  // points
+constexpr int32_t limit = 130;  // points
 
 // Here points are columns, in the standard description, and the matrix transforms them from the left.
 template <class Sum, Elements elements>
@@ -61,7 +61,7 @@ vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standa
     if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
     if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
     const auto run = [&](int32_t points, void* /*scratch*/, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
-    const Work work{.amount = count.members, .limit = {mostOnOneThread}, .nanoseconds = count.members};
+    const Work work{.amount = count.members, .limit = {limit}, .nanoseconds = count.members};
     return inSlices(count, work, adjacentPoints, noScratch, run, src2.view({3, 1}), dst.view({3, 1}));
 }
 

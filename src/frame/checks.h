@@ -79,7 +79,7 @@ template <Check... checked> struct Checks {
 
 using UsualChecks = Checks<Check::nulls, Check::counts, Check::sizes, Check::shapes, Check::strides, Check::offsets>;
 
-// For families that may take other checks for a description D: the usual ones, and some that depend on it.
+// By description, for families that take their checks as a template argument. The usual ones are the same for each.
 template <class> using Usual = UsualChecks;
 template <class D>
 using CountLate =

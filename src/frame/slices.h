@@ -30,7 +30,7 @@ struct Work {
     Limit limit;                  // up to which a short call stays on its own thread
     int64_t nanoseconds;          // about how long it takes there
     int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
-    bool countsAll = false;       // whether the amount holds every element: then a small one never takes long
+    bool countsAll = false;       // whether the amount grows with every size of the call. If not, a small one may take long, too
 
     // Whether other threads may help: they do if each gets work for 10 microseconds (threads.cpp). The limits are about short calls: one
     // that takes long is spread whatever its amount.

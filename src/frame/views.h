@@ -120,7 +120,7 @@ template <class T> struct AnyView {
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
     bool isSingle() const { return !objStep && !objStride; }
 };
-template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }  // whose objStep is 0 if a stride leads to its members
+template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }  // an objStep of 0 may mean a stride here
 
 // The same array as such a view. An array with a pointer for each element stays as it is.
 template <class View> auto anyView(const View& view) {

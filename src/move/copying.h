@@ -7,8 +7,8 @@
 #include "arithmetic/lanes.h"
 #include "frame/operands.h"
 
-// Copies matrices from any view into any other. Overlapping operands get what copying in order gives: member by member, row by row, each
-// element written before the next is read.
+// Copies matrices from any view into any other; but a single matrix must come as a StandardView. Overlapping operands get what copying in
+// order gives: member by member, row by row, each element written before the next is read.
 namespace vmkm::move {
 
 // The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says. `after(n)` is what `at` will

@@ -93,9 +93,10 @@ int32_t cacheBytes() {
 }
 
 // For floats, the core library tells how large the caches are. When it is asked is a promise, for programs may bring a core library of
-// their own: once for an array of more than 128 KiB with its results, and if that fits, or for a single matrix, for each one with more than
-// 128 columns and rows. Arrays of squares of order 3 to 6 never ask for the array. An array may take three quarters of the cache, a single
-// matrix all of it.
+// their own:
+// - once for an array of more than 128 KiB with its results, unless these are squares of order 3 to 6;
+// - then, unless the array was too large, and for a single matrix: for each matrix with more than 128 columns and 128 rows.
+// An array may take three quarters of the cache, a single matrix all of it.
 template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;

@@ -37,7 +37,7 @@ vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements,
     };
     const int64_t products = int64_t{count.members} * shape.rows * shape.columns * shape.inner;
     const int64_t nanoseconds = products / (shape.adjacent ? 16 : 4);  // so many in each
-    const Work work{elements, limits.of<T, Description>(), nanoseconds, wholeGroups, /*countsAll=*/true};
+    const Work work{.amount = elements, .limit = limits.of<T, Description>(), .nanoseconds = nanoseconds, .countsAll = true};
     return inSlices(count, work, shape.adjacent, noScratch, kernel, a, b, d);
 }
 

@@ -13,7 +13,7 @@ namespace vmkm::product {
 struct SumRules {
     int fromFirst32f = 6, fromFirst32f_L = 6, fromFirst64f_L = 6;
     int fromFirstApart32f = 6, fromFirstApart32f_L = 6, fromFirstApart32f_P = 6;
-    bool inTurn64f = false;  // other sums of adjacent elements go in turn, too
+    bool inTurn64f = false;  // other sums of adjacent elements go in turn, too: of the standard description only
 
     template <class T, class Description> constexpr int mostFromFirst(bool adjacent) const {
         constexpr bool perObject = std::is_same_v<Description, PerObject>;

@@ -6,7 +6,8 @@
 #include "product/matrix_squares.h"
 
 // Products of matrices whose elements lie apart, in one operand or in all. Short sums are formed as where elements are adjacent: the rows
-// of b[k] stay in registers. Long ones go in groups of members. All sums go in turn.
+// of b[k] stay in registers. Long ones go in groups of members. All sums go in turn, those of small squares from the
+// first product on.
 namespace vmkm::product {
 
 template <class View> constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
@@ -112,8 +113,8 @@ template <class T, template <class> class Array>
 template <class T, template <class> class Array>
 void multiplyApart(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     if (shape.inner > mostApart) return multiplyLongSums<T>(shape, count, a, b, d);
-    // The second factor stays in registers: let that be a single one, in the transposed product. But where squares work in place, d[k] may
-    // lie on b[k], and only the factor in registers is read whole before. (`multiplySquares` reads both.)
+    // The second factor stays in registers: let that be a single one, in the transposed product. But d[k] may lie on a square
+    // b[k] that is used transposed: then b[k] must be read whole before. (`multiplySquares` reads both factors.)
     const bool keepsB = isSmallSquare(shape) && !isPerElement<Array<T>>;
     if (a.isSingle() && !b.isSingle() && !keepsB)
         return multiplyShortSums<T>(shape, {count, shape.columns, shape.rows, 0}, b.transposed(), a.transposed(), d.transposed());

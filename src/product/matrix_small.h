@@ -10,12 +10,12 @@
 //
 // One kernel serves every shape. It is compiled for each number of terms in a sum, up to `mostTerms`, and of columns; wider products go in
 // blocks of columns. To make more shapes small, make `mostTerms` larger: each term more takes 36 KB and 3 seconds to compile. A shape that
-// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`. Squares have theirs in matrix_squares.h. More
-// terms go to matrix_large.h, and so do products whose last rows have steps of their own, 9x9 for one: see `multiplyAdjacent`. Where
-// elements lie apart, matrix_apart.h chooses.
+// deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`, where most products of one column arrive
+// transposed, as one row. Squares have theirs in matrix_squares.h. More terms go to matrix_large.h, and so do products whose last rows have
+// steps of their own, 9x9 for one: see `multiplyAdjacent`. Where elements lie apart, matrix_apart.h chooses.
 //
 // All of a block of b[k] is read before d[k] is written, and row i of a[k] before row i of d[k]. So squares up to order 6, which take one
-// block, work in place: d may lie on b, and on an a that is used as stored.
+// block, work in place: d may lie on b, even if that is used transposed, and on an a that is used as stored.
 namespace vmkm::product {
 
 constexpr int mostTerms = 9;                                            // of a sum

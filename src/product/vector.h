@@ -18,12 +18,12 @@ inline constexpr WorkLimits vectorLimits{.standard32f = {2500, 1440},
                                          .perElement32f = {1440}};
 inline constexpr WorkLimits gaxpyLimits{.standard32f = {7000, 5000},
                                         .standard64f = {5000},
-                                        .perObject32f = {7000, 500},
+                                        .perObject32f = {7000, 500 /* not 5000 */},
                                         .perObject64f = {6000, 5000},
                                         .perElement32f = {4500},
                                         .perElement64f = {7000}};
 
-// dst = src1 src2, for an array of either; or dst = src1 src2 + src3 with a single matrix and an array of vectors.
+// dst = src1 src2, of single operands or arrays; or dst = src1 src2 + src3, where the matrix is single.
 template <const FunctionAdditions& additions, class A, class X, class B = none> struct MatrixVector {
     static constexpr bool array = A::array || X::array, hasAdded = !std::is_same_v<B, none>;
     static_assert(!hasAdded || !A::array, "no kernel adds vectors to products of many matrices");

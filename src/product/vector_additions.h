@@ -86,12 +86,12 @@ template <class T> constexpr Stepping usualStepping(StepRule rule) {
 }
 // Of members in pairs, at most one row differs, and only the first one behind full registers: vector_registers.h relies on it.
 constexpr int usualRows(StepRule rule, int rows, Place place) {
-    const bool isLast = place == Place::last;
-    int mostLast = 0;
-    if (rule == StepRule::alongRows) mostLast = isLast ? 3 : 1;
-    if (rule == StepRule::downColumns) mostLast = isLast ? 1 : 0;
-    const int last = rows % (isLast ? 8 : 4);
-    return last <= mostLast ? rows - last : rows;
+    const bool isLastMember = place == Place::last;
+    int mostWithOwn = 0;  // additions
+    if (rule == StepRule::alongRows) mostWithOwn = isLastMember ? 3 : 1;
+    if (rule == StepRule::downColumns) mostWithOwn = isLastMember ? 1 : 0;
+    const int left = rows % (isLastMember ? 8 : 4);
+    return left <= mostWithOwn ? rows - left : rows;
 }
 // Last rows with their own additions go in steps of so many terms: shorter ones in turn.
 constexpr int lastStep = 8;
@@ -113,7 +113,7 @@ struct CallAdditions {
     // Whether matrices have the additions of squares.
     constexpr bool areSquares(int terms, int rows) const { return squares && terms == rows && terms >= 3 && terms <= 6; }
     // How many rows, from the first on, have the usual additions.
-    constexpr int usual(int terms, int rows, Place place) const {
+    constexpr int usualCount(int terms, int rows, Place place) const {
         if (areSquares(terms, rows)) return (*squares)[terms - 3].differ ? rows - 1 : rows;
         return terms < 4 ? rows : usualRows(others, rows, place);
     }
@@ -122,7 +122,7 @@ struct CallAdditions {
     template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
         if (areSquares(terms, rows)) return (*squares)[terms - 3];
         const int step = usualStepping<T>(others).step;
-        const bool hasLast = terms < lastStep && (!rows || usual(terms, rows, Place::first) < rows);
+        const bool hasLast = terms < lastStep && (!rows || usualCount(terms, rows, Place::first) < rows);
         return {terms < 4 || terms < step ? 1 : step, hasLast};
     }
 };

@@ -12,8 +12,9 @@ namespace vmkm::product {
 inline constexpr int mostVectorTerms = 12;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
-// does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more.
-// Of adjacent elements, single products and few vectors with one matrix have one only for the squares among those.
+// does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more. Of
+// adjacent elements, single products and few vectors with one matrix have one only for the squares among those. Add a shape at the end; or,
+// for every layout, among the first ones, and raise `mostCommon`.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                               {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 9;
@@ -59,7 +60,7 @@ private:
     static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostVectorTerms : lastStep - 1;
     static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
 
-    Rows rowsAt(Place place) const { return {results, additions.usual(terms, results, place)}; }
+    Rows rowsAt(Place place) const { return {results, additions.usualCount(terms, results, place)}; }
 
     // Returns how many members it has done: all, but for a few that are left of groups.
     int multiplyAlike(int count, Rows rows) const {

@@ -41,6 +41,7 @@ template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T
         if constexpr (places[1] != places[0] + 1) asm("" : "+x"(both));
         return both;
     } else {
+        static_assert(n >= lanes, "a register would reach beyond the elements");
         constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
         static_assert(from.hold(places));
         return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high),

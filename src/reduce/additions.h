@@ -5,7 +5,7 @@
 // How terms add up, of one member or of a group side by side.
 namespace vmkm::reduce {
 
-// Three, four, five and six terms.
+// Three, four, five and six terms. Which of these a function has is a promise; a new one may take any, say inOrder.
 using ShortAdditions = std::array<Additions<20>, 4>;
 inline constexpr ShortAdditions inOrder = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
 inline constexpr ShortAdditions lastFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"};

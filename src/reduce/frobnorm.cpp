@@ -28,7 +28,8 @@ template <class Use> void withRows(const Layout& layout, const Use& use) {
     else use(layout.shape.height, layout.shape.width);
 }
 
-// The same for arrays. Single rows take up to 1.3 times as long if their size is no constant: so it is one up to 6x3.
+// The same for arrays. Single rows take up to 1.3 times as long if their size is no constant: so it is one up to 6x3. For
+// larger ones, raise the 18.
 template <class Use> void withRowsOfMany(const Layout& layout, const Use& use) {
     const auto useAsOneRow = [&](auto elements) { use(Constant<1>{}, elements); };
     if (!layout.isOneRow || !withConstant<1, 18>(layout.shape.elements(), useAsOneRow)) withRows(layout, use);
@@ -78,7 +79,8 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
 
 // ---- Other arrays with strides
 
-// Rows of three, four, five and six squares: separate, or all in one row of the matrix. `asLonger` ones add up as longer rows do.
+// Rows of three, four, five and six squares: `oneRow` if the matrix is one in memory (Layout::isOneRow), else `separate`. `asLonger` ones
+// add up as longer rows do.
 struct ShortRows {
     RowAdditions separate, oneRow;
 };

@@ -128,7 +128,7 @@ private:
         else return member[m].at(i, j);
     }
     Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        if constexpr (gapless) return loadWhole<Real>(place(0, i, j));
+        if constexpr (gapless) return loadWhole<Real>(place(0, i, j));  // a pointer leads to the element of all members, one by one
         else return loadEach<members, T>([&](int m) { return place(m, i, j); });
     }
 };

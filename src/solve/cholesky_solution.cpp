@@ -13,10 +13,10 @@ template <class Index> constexpr Index termOf(Back back, int n, int i, Index t) 
     return i + 1 + t;
 }
 
-// By how a call reaches the elements, and by the order: 0 stands for those above 6, which add up like 1 and 2.
+// By how a call reaches the elements, and by the order: 0 stands for those above 6.
 template <class T, Elements elements, bool array, bool shared> constexpr Back backOf(int order) {
-    if (order < 3) return elements == Elements::adjacent ? Back::ascending : Back::descending;
-    if (order == 3) return Back::ascending;
+    if (order == 0) return elements == Elements::adjacent ? Back::ascending : Back::descending;
+    if (order <= 3) return Back::ascending;
     if (order < 6 && !array && sizeof(T) == 4 && elements == Elements::adjacent) return Back::ascending;
     if (order == 6 && array && !shared && sizeof(T) == 8 && elements == Elements::perElement) return Back::descending;
     return Back::lastFirst;

@@ -20,7 +20,7 @@ template <bool ownAdditions, class Real, int n> Real determinantOfColumns(const 
         const auto on012 = expanded<2, additions>(a, on01);
         return expanded<3, Expansion("1-0-2+3")>(a, on012).on[allRows];
     } else {
-        static_assert(n == 5 || n == 6);
+        static_assert(n == 5 || n == 6, "larger orders add up like a Shape");
         const auto on012 = expanded<2, Expansion("0-1+2", "2+0-1")>(a, on01);
         const auto on0123 = expanded<3, Expansion("1-0-2+3", "3-0+1-2")>(a, on012);
         if constexpr (n == 5) return expanded<4, Expansion("0-3-1+2+4")>(a, on0123).on[allRows];

@@ -10,7 +10,8 @@
 //     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
 //     Algorithm::compute(size, copies)        does the arithmetic, if algorithm(size, members...) leaves it to computeCopies
 //
-// and what follows here. `size` is an Order, or the shape if there is none for it.
+// and what follows here. `size` is an Order, or the shape if there is none for it. Members are a group (arithmetic/group.h): members[l] is
+// the matrix in lane l, and loadRow and storeRow read and write them all.
 namespace vmkm {
 
 template <class T, vmkmStatusCode status> struct Algorithm {

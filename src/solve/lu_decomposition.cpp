@@ -104,7 +104,7 @@ template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Re
 }
 
 // One matrix, each column of which is in its own unit. Roundings leave less than n * leastPivot of equal columns (except for orders 3 to 6,
-// where leastPivot is next to 0). A smaller pivot is enough if it reaches leastPivot in the unit of the largest column.
+// where leastPivot is next to 0). So a pivot must reach that, or leastPivot in the unit of the largest column.
 template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
     PivotedInPlace a(rows, pivotOrder, n);

@@ -95,10 +95,12 @@ template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
-    template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
+    template <class Real, int n> static bool compute(Order<n> size, Buffer<Real, Order<n>>& a) {
         static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
-        constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
-        return any(decompose<by, false, Real>(a, size));
+        return any(decompose<inTurn, false, Real>(a, size));
+    }
+    template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
+        return any(decompose<ofProducts, false, Real>(a, size));
     }
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
         using Real = RealOf<T, Source::lanes>;

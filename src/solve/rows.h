@@ -9,7 +9,8 @@
 // Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
 namespace vmkm {
 
-// If you raise this, the compiler stops wherever an Order does not add up like a Shape: there, the new orders must still do so.
+// If you raise this, the compiler stops wherever an Order does not add up like a Shape: there, the new orders must still do so. Raise every
+// `unroll 6` of this family with it.
 constexpr int largestKnownOrder = 6;
 constexpr int largestInBuffer = 32;
 
