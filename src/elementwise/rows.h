@@ -14,8 +14,8 @@ template <int lanes, class Row>
     requires requires(Row row) { row.part; }
 auto registerOf(const Row& row, int r, std::ptrdiff_t) { return row.part[r]; }
 
-// A row that fills a register, or so many, of which the last one overlaps the one before; 0 stands for any number. That
-// last one is computed before anything is stored: in place, what it shares with the one before would be overwritten by then.
+// A row that fills a register, or so many, of which the last one overlaps the one before; 0 stands for any number. That last one
+// is computed before anything is stored: in place, what it shares with the one before would be overwritten by then.
 template <int lanes, int registers, class Op, class T, class... Rows>
 void combineRow(Op op, std::ptrdiff_t length, T* dst, const Rows&... row) {
     const auto results = [&](int r, std::ptrdiff_t j) { return RealOf<T, lanes>(op(registerOf<lanes>(row, r, j)...)); };

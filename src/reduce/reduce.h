@@ -68,8 +68,8 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         };
         reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
     };
-    // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make
-    // longer ones fast, raise the 9: the additions stay the same.
+    // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
+    // ones fast, raise the 9: the additions stay the same.
     if (!withConstant<1, 9>(length, reduce)) reduce(length);
 }
 
