@@ -6,8 +6,8 @@
 #include "product/matrix_squares.h"
 
 // Products of matrices whose elements lie apart, in one operand or in all. Short sums are formed as where elements are adjacent: the rows
-// of b[k] stay in registers. Long ones go in groups of members. All sums go in turn, those of small squares from the
-// first product on.
+// of b[k] stay in registers. Long ones go in groups of members. All sums go in turn, those of small squares from the first
+// product on.
 namespace vmkm::product {
 
 template <class View> constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
