@@ -66,7 +66,9 @@ void multiplyShortSums(const ProductShape& shape, const Extent& extent, const Ar
 
 // ---- Long sums ----
 
-constexpr int mostCopied = 1600;  // elements of a factor, to the stack
+constexpr int mostCopied = 1600;   // elements of a factor, to the stack
+constexpr int mostInGroups = 100;  // where strides lead to them: larger members take less time one by one
+static_assert(mostInGroups <= mostCopied);
 
 // Where elements lie is found out once for a group, and what follows is arithmetic on whole registers.
 template <int lanes, class T, template <class> class Array>
@@ -101,8 +103,8 @@ template <class T, template <class> class Array>
             for (std::ptrdiff_t k = 0; k < count; ++k) multiplyEachElement<T>(shape, a.member(k), b.member(k), d.member(k));
         else if (count == 1) multiplyGroups<1>(shape, count, a, b, d);
         else multiplyGroups<4>(shape, count, a, b, d);
-    } else {  // large ones, and those that fill no group, take less time one by one
-        const std::ptrdiff_t grouped = elements <= 100 ? count - count % 4 : 0;
+    } else {  // what fills no group goes one by one, too
+        const std::ptrdiff_t grouped = elements <= mostInGroups ? count - count % 4 : 0;
         multiplyGroups<4>(shape, grouped, a, b, d);
         for (std::ptrdiff_t k = grouped; k < count; ++k) multiplyLarge<T>(shape, a.member(k), b.member(k), d.member(k));
     }

@@ -87,11 +87,11 @@ template <class T> constexpr Stepping usualStepping(StepRule rule) {
 // Of members in pairs, at most one row differs, and only the first one behind full registers: vector_registers.h relies on it.
 constexpr int usualRows(StepRule rule, int rows, Place place) {
     const bool isLastMember = place == Place::last;
-    int mostWithOwn = 0;  // additions
-    if (rule == StepRule::alongRows) mostWithOwn = isLastMember ? 3 : 1;
-    if (rule == StepRule::downColumns) mostWithOwn = isLastMember ? 1 : 0;
+    int mostOwn = 0;  // so many of the last rows may have their own additions
+    if (rule == StepRule::alongRows) mostOwn = isLastMember ? 3 : 1;
+    if (rule == StepRule::downColumns) mostOwn = isLastMember ? 1 : 0;
     const int left = rows % (isLastMember ? 8 : 4);
-    return left <= mostWithOwn ? rows - left : rows;
+    return left <= mostOwn ? rows - left : rows;
 }
 // Last rows with their own additions go in steps of so many terms: shorter ones in turn.
 constexpr int lastStep = 8;
