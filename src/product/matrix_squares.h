@@ -64,7 +64,7 @@ void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, 
 template <class T, template <class> class Array>
 constexpr auto squareKernels = tableOf<2>([](auto l) {
     return tableOf<mostInPlace - 1>([=](auto i) -> ProductKernel<T, Array>* {
-        constexpr FactorLayout layout{l()};
+        constexpr FactorLayout layout{decltype(l)::value};
         constexpr int order = i() + 2;
         if constexpr (sizeof(T) == 4 && order == 2) return multiplyOrder2<Array, layout>;
         else if constexpr (sizeof(T) == 4 && order == 4) return multiplyOrder4<Array>;

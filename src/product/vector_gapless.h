@@ -44,8 +44,8 @@ template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T
         static_assert(n >= lanes, "a register would reach beyond the elements");
         constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
         static_assert(from.hold(places));
-        return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high),
-                                       from.lane(places[0]), from.lane(places[1]), from.lane(places[2]), from.lane(places[3]));
+        constexpr int a = from.lane(places[0]), b = from.lane(places[1]), c = from.lane(places[2]), d = from.lane(places[3]);
+        return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high), a, b, c, d);
     }
 }
 
