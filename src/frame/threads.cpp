@@ -26,7 +26,10 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr int mostThreads = 64;         // for one call: each has a bit in Task::notBegun
-constexpr int64_t leastSlice = 10'000;  // nanoseconds of work
+#ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
+#define VMKM_LEAST_SLICE 10'000
+#endif
+constexpr int64_t leastSlice = VMKM_LEAST_SLICE;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
 using Clock = std::chrono::steady_clock;
 
@@ -50,20 +53,22 @@ struct Call {
         const int64_t groups = groupsOf(count, group);
         const int64_t first = groups * number / slices * group;
         const int64_t end = std::min<int64_t>(count, groups * (number + 1) / slices * group);
-        void* const memory = scratch + number * scratchBytes;
+        void* const memory = scratchBytes ? scratch + number * scratchBytes : nullptr;
         _mm_setcsr(mode);
         results[number].status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), memory);
         results[number].raised = _mm_getcsr() & _MM_EXCEPT_MASK;
     }
 };
 
-// Whether it happens soon. To wait for it awake is faster than to be woken, which takes longer than a short call. Others may use the
-// processor meanwhile.
-template <class Happened> bool happensWithin(Clock::duration awake, const Happened& hasHappened) {
-    const auto end = Clock::now() + awake;
+// Whether it happens soon. To wait for it awake is faster than to be woken, which takes longer than a short call. After `alone`, others may
+// use the processor meanwhile: on a busy machine, they keep it for milliseconds.
+template <class Happened> bool happensWithin(Clock::duration awake, Clock::duration alone, const Happened& hasHappened) {
+    const auto begun = Clock::now();
     while (!hasHappened()) {
-        if (Clock::now() >= end) return false;
-        sched_yield();
+        const auto waited = Clock::now() - begun;
+        if (waited >= awake) return false;
+        if (waited < alone) _mm_pause();
+        else sched_yield();
     }
     return true;
 }
@@ -98,7 +103,7 @@ struct Task {
         }
     }
 };
-Task tasks[2];  // more callers than that keep the processors busy themselves: the others work alone
+Task tasks[8];  // for so many callers at once: more keep the processors busy themselves, and work alone
 
 struct alignas(cacheLine) Helper {
     std::atomic<bool> isStarted{false};
@@ -120,11 +125,26 @@ struct alignas(cacheLine) Helper {
 };
 Helper helpers[mostThreads];  // 0 is the caller's place
 
+void start(Helper& helper);
+
+// Starts up to two helpers for slices that nobody has begun. Each of them starts two more: one alone would take longer than a short call.
+void startTwo(const Task& task) {
+    int missing = 2;
+    for (int k = 1; missing && k < mostThreads && task.notBegun >> k; ++k) {
+        if (helpers[k].isStarted || helpers[k].isStarted.exchange(true)) continue;
+        start(helpers[k]);
+        --missing;
+    }
+}
+
 // Ends after a second without calls: so a program whose main thread has left by pthread_exit ends with its last thread. After a dlclose,
 // the library stays until then, and longer: it is linked with -z nodelete.
 void* help(void* own) {
     Helper& self = *static_cast<Helper*>(own);
+    const sched_param none{};
+    sched_setscheduler(0, SCHED_BATCH, &none);  // who is woken does not push a running thread aside, the caller first of all
     const auto thread = static_cast<int>(&self - helpers);
+    for (const Task& task : tasks) startTwo(task);
     for (bool isCalled = true; isCalled;) {
         while (self.takesCall()) {}  // one look at the tasks answers them all
         const auto begun = Clock::now();
@@ -132,7 +152,7 @@ void* help(void* own) {
         // Calls often follow calls: so a helper stays awake for a while. A whole millisecond after short calls would take more processor
         // time than these.
         const auto awake = std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms);
-        isCalled = happensWithin(awake, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
+        isCalled = happensWithin(awake, 0us, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
     }
     return nullptr;
 }
@@ -165,7 +185,7 @@ cpu_set_t processorsForHelpers() {
 sigset_t signalsOfOthers() {
     sigset_t signals;
     sigfillset(&signals);
-    for (const int own : {SIGBUS, SIGFPE, SIGILL, SIGSEGV}) sigdelset(&signals, own);
+    for (const int own : {SIGBUS, SIGFPE, SIGILL, SIGSEGV, SIGSYS, SIGTRAP}) sigdelset(&signals, own);
     return signals;
 }
 
@@ -173,10 +193,15 @@ void start(Helper& helper) {
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
+    std::size_t stack;
+    pthread_attr_getstacksize(&attributes, &stack);  // the program's default, which may be too small
+    pthread_attr_setstacksize(&attributes, std::max<std::size_t>(stack, 1 << 18));
     const sigset_t blocked = signalsOfOthers();
-    pthread_attr_setsigmask_np(&attributes, &blocked);
+    sigset_t callers;
+    pthread_sigmask(SIG_SETMASK, &blocked, &callers);  // which the new thread inherits
     pthread_t id;
     if (pthread_create(&id, &attributes, help, &helper) != 0) helper.isStarted = false;  // others do the work
+    pthread_sigmask(SIG_SETMASK, &callers, nullptr);
     pthread_attr_destroy(&attributes);
 }
 
@@ -193,12 +218,13 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
     task.call = &call;
     task.unfinished = call.slices;
     task.notBegun = ~uint64_t{0} >> (mostThreads - call.slices);
-    for (Helper* helper = helpers + 1; helper < helpers + call.slices; ++helper) {
-        sem_post(&helper->calls);
-        if (!helper->isStarted.exchange(true)) start(*helper);
-    }
+    for (Helper* helper = helpers + 1; helper < helpers + call.slices; ++helper) sem_post(&helper->calls);
+    startTwo(task);
+    const auto begun = Clock::now();
     task.work(0);
-    if (!happensWithin(1ms, [&] { return task.unfinished == 0; }))
+    // Slices take about the same time: what others have begun, they soon complete.
+    const auto own = std::min<Clock::duration>(Clock::now() - begun, 100us);
+    if (!happensWithin(1ms, own, [&] { return task.unfinished == 0; }))
         while (const int left = task.unfinished) task.unfinished.wait(left);
     task.hasCaller = false;
 
@@ -222,9 +248,9 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1) return alone();
 
-    const std::size_t bytes = (scratch.bytes / cacheLine + 1) * cacheLine;  // never 0, for which some allocators have no memory
-    const std::unique_ptr<void, decltype(&std::free)> memory(std::aligned_alloc(cacheLine, bytes * slices), &std::free);
-    if (!memory) return alone();
+    const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
+    const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
+    if (bytes && !memory) return alone();
     Call call{slice, context, count, group, slices, static_cast<char*>(memory.get()), bytes, processorsForHelpers(), _mm_getcsr()};
     for (Task& task : tasks) {
         if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
