@@ -222,6 +222,16 @@ vmkmStatusCode solveSystems(Solving family, Objects<T, as, kind>& factors, const
 }
 
 // Solutions of systems whose matrix and right-hand side have units of their own.
+TEST(Solve, SolutionsAreFiniteWhateverOverflowsOnTheWay) {
+    inBothTypes([]<class T>() {
+        constexpr T most = std::numeric_limits<T>::max(), factors[] = {10, 0, 1, 10};
+        const int32_t order[] = {0, 1}, element = sizeof(T);
+        T x[] = {most, -most};
+        call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, As::standard>(), factors, 2 * element, element, order, x, element, x, element, 2);
+        EXPECT_NEAR(x[1], most / -5, most * epsilon<T>);
+    });
+}
+
 TEST(Solve, SolutionsAreInTheRightUnit) {
     everywhere([]<class T, As as>() {
         constexpr int count = 9, e = single<T> ? 110 : 1000;

@@ -35,7 +35,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     // no source is overwritten.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
         const auto compute = [&] { storeWhole(dst[0].at(0, 0), plainly(size, source)); };
-        if constexpr (Source::lanes == 1) return !staysInRange(compute);
+        if constexpr (Source::lanes == 1 || std::is_same_v<Size, Shape>) return !staysInRange(compute);
         compute();
         return false;
     }
@@ -80,7 +80,7 @@ void computeInRange(const Determinants<T>& determinants, Shape shape, Count memb
         T* const to = results.member(first).base;
         T* const found = count % mostLanes == 0 ? to : room;  // the last group stores a whole register, too
         const auto compute = [&] { computeMembers<how>(determinants, shape, count, source.from(first), Dense<T>{found}.view(Length{1})); };
-        if (count > 1 && staysInRange(compute)) {
+        if (count > 1 && (staysInRange(compute) || shape.width > largestKnownOrder)) {
             if (found == room) std::memcpy(to, room, count * sizeof(T));
             continue;
         }

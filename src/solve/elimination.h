@@ -36,8 +36,20 @@ template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
 // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. The factors of columns are mostly 1
 // or more, and come first: so small elements in rows with large ones do not vanish.
-template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns) {
+template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns, bool columnsFirst = false) {
     std::fill_n(ofColumns, n, T{});
+    if (columnsFirst) {
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]), ofColumns[j]);
+        for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
+        for (int i = 0; i < n; ++i) {
+            T largest{};
+            for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j] * ofColumns[j]), largest);
+            ofRows[i] = 1 / powerOfTwo(largest);
+            for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
+        }
+        return;
+    }
     for (int i = 0; i < n; ++i) {
         T largest{};
         for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j]), largest);

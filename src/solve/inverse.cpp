@@ -55,11 +55,15 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {
         const int n = shape.width;
         const Workspace<T> a(n, memory);
-        loadRows(a, source, shape);
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
-        scale(a, n, ofRows, ofColumns);
-        if (invert(a, n, T{1}, columns).singular) return true;
+        // Rows first; if that fails, columns first: only one of them brings out the units that a matrix was made with.
+        const auto isSingular = [&](bool columnsFirst) {
+            loadRows(a, source, shape);
+            scale(a, n, ofRows, ofColumns, columnsFirst);
+            return invert(a, n, T{1}, columns).singular;
+        };
+        if (isSingular(false) && isSingular(true)) return true;
         if (n == 4 && inDouble && invertInDouble(source, destination)) return false;  // elimination has only told that there is an inverse
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];

@@ -19,7 +19,9 @@ template <int n, class Real> Real power(const Real& x) {
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 1 << 13;
-    return magnitude(determinant) * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
+    // When rounding down, a negative determinant overflows to -inf, but the power only to the largest number.
+    const Real size = smaller(forAll<Real>(std::numeric_limits<T>::max()), magnitude(determinant));
+    return size * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
 }
 // Whether one of the others is not trusted either. They are rare, and stay out of the way.
 template <int n, class Real, class Members>

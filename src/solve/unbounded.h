@@ -13,8 +13,8 @@ template <class T> struct Unbounded {
 
     Unbounded() = default;  // not cleared
     [[gnu::noinline]] Unbounded(T x, int64_t unit = 0) {
-        int own;
-        fraction = std::frexp(x, &own);
+        int own = 0;
+        fraction = x == 0 ? x : std::frexp(x, &own);  // where subnormal numbers count as 0, frexp does not know
         exponent = fraction == 0 ? ofZero : unit + own;
     }
     explicit operator T() const { return in(0); }
