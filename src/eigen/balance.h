@@ -1,9 +1,11 @@
 #pragma once
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <type_traits>
 
 #include "eigen/square.h"
 
@@ -16,6 +18,21 @@ namespace vmkm::general {
 struct Origin {
     int32_t row, exponent;
 };
+
+// The exponent of x, which isn't zero.
+template <class T> int exponentOf(T x) {
+    using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
+    constexpr int digits = std::numeric_limits<T>::digits - 1, most = std::numeric_limits<T>::max_exponent;
+    const int found = static_cast<int>(std::bit_cast<Bits>(x) >> digits & (2 * most - 1));
+    return found > 0 ? found - (most - 1) : std::ilogb(x);
+}
+// x 2^exponent.
+template <class T> T scaled(T x, int exponent) {
+    using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
+    constexpr int digits = std::numeric_limits<T>::digits - 1, most = std::numeric_limits<T>::max_exponent;
+    if (exponent <= -most + 1 || exponent >= most) return std::ldexp(x, exponent);
+    return x * std::bit_cast<T>(static_cast<Bits>(exponent + most - 1) << digits);
+}
 
 template <class T> class Balancing {
 public:
@@ -36,7 +53,7 @@ public:
         shrinkCouplings(after);
         const int unit = std::max(after, std::numeric_limits<T>::min_exponent);  // not 0, which would say that they were even
         for (std::ptrdiff_t i = 0; i < n; ++i)
-            for (std::ptrdiff_t j = 0; j < n; ++j) m(i, j) = std::ldexp(m(i, j), origins[j].exponent - origins[i].exponent - unit);
+            for (std::ptrdiff_t j = 0; j < n; ++j) m(i, j) = scaled(m(i, j), origins[j].exponent - origins[i].exponent - unit);
         return std::ldexp(T{1}, unit);
     }
 
@@ -47,7 +64,7 @@ private:
 
     // Of an element in its new units. The elements themselves change in the end: on the way, they might overflow.
     int exponent(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        return m(i, j) == 0 ? ofZero : std::ilogb(m(i, j)) + origins[j].exponent - origins[i].exponent;
+        return m(i, j) == 0 ? ofZero : exponentOf(m(i, j)) + origins[j].exponent - origins[i].exponent;
     }
 
     // The exponent of the largest element, but for the couplings of what was set apart.

@@ -158,6 +158,14 @@ template <class Real> struct Cycles {
 
 // Leaves H with blocks of one and two rows, and multiplies Z by what leads there. Returns for which matrices this takes too long.
 template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed, const Mask<Real>& balanced) {
+    if (h.n == 2) {
+        // One block already. In balanced units a small coupling counts, for it may be large in the caller's, unless its square is lost.
+        constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
+        const Real coupling = choose(balanced & (least < magnitude(h(0, 1) * h(1, 0))), h(1, 0), Real{});
+        split(h, 2, Real{});
+        assign(!(coupling == Real{}), h(1, 0), coupling);
+        return {};
+    }
     Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {

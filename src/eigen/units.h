@@ -60,11 +60,11 @@ public:
             int largest = std::numeric_limits<int>::min();  // exponent
             for (std::ptrdiff_t i = 0; i < n; ++i) {
                 const T size = larger(magnitude(numbersOf(l, re)[i]), magnitude(numbersOf(l, im)[i]));
-                if (size > 0) largest = std::max(largest, std::ilogb(size) + origin[i].exponent);
+                if (size > 0) largest = std::max(largest, exponentOf(size) + origin[i].exponent);
             }
             for (Real* const part : {re, im}) {
                 const Numbers<T> numbers = numbersOf(l, part), restored = numbersOf(l, room);
-                for (std::ptrdiff_t i = 0; i < n; ++i) restored[origin[i].row] = std::ldexp(numbers[i], origin[i].exponent - largest);
+                for (std::ptrdiff_t i = 0; i < n; ++i) restored[origin[i].row] = scaled(numbers[i], origin[i].exponent - largest);
                 for (std::ptrdiff_t i = 0; i < n; ++i) numbers[i] = restored[i];
             }
         });
