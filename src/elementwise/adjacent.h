@@ -15,7 +15,7 @@ template <class T, int lanes, int registers> struct HeldRow {
 
     const HeldRow& member(std::ptrdiff_t) const { return *this; }
 };
-template <int lanes, int registers, class Source> Source held(const Source& source, std::ptrdiff_t) { return asArray(source); }
+template <int lanes, int registers, class Source> Source held(const Source& source, std::ptrdiff_t) { return source; }
 template <int lanes, int registers, class T>
     requires(registers > 0)
 auto held(const Single<Matrix<const T>>& single, std::ptrdiff_t length) {
@@ -29,7 +29,7 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
     const auto combineOne = [=](const auto& to, const auto&... from) {
         combineRow<lanes, registers>(op, length, rowOf(to), rowOf(from)...);
     };
-    forEachMember<registers>(count, combineOne, asArray(dst), held<lanes, registers>(source, length)...);
+    forEachMember<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
 }
 
 // The loop for rows of so many elements. Those of 6x6 matrices and less, and of short vectors, have loops whose number of registers is

@@ -27,7 +27,8 @@ template <class Op, class Extent, class View, class... Sources>
         combinePerElement(op, shape, count, dst, source...);
     } else {
         if constexpr (matrices)
-            if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
+            // Columns are as good as rows: a single one, or those of adjacent elements.
+            if (shape.height > 1 && (shape.width == 1 || (isAdjacent<T>(dst.transposed()) && !isAdjacent<T>(dst))))
                 return combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
         if (shape.width == 1 || everyMatrix(isAdjacent<T>, dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (isStandard<View>)  // members may lie one within the other

@@ -69,16 +69,28 @@ private:
     }
 
     template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
-        constexpr int64_t operands = 1 + sizeof...(Codes), usualCache = 32 << 20;
-        const int64_t elements = shape.elements() * count, bytes = elements * operands * sizeof(T);
-        const int64_t delivery = bytes >> (bytes > usualCache ? 5 : 7);  // nanoseconds, from memory or a cache
-        const int64_t member = rules.counted == Counted::membersAndConstant ? 1 : shape.elements();
-        const auto of = [&]<class Code>(Code) -> int64_t {
+        const int64_t elements = shape.elements() * count;
+        return {.amount = amount(shape.elements(), count),
+                .limit = rules.limits.template of<T, D>(),
+                .nanoseconds = adjacent ? delivery(elements * (1 + sizeof...(Codes)) * sizeof(T)) : elements / 2,
+                .group = independent,
+                .countsAll = rules.counted != Counted::membersAndConstant};
+    }
+
+    // As `Counted` says, of members of so many elements.
+    static int64_t amount(int64_t elements, int64_t count) {
+        const int64_t member = rules.counted == Counted::membersAndConstant ? 1 : elements;
+        const auto of = [=]<class Code>(Code) -> int64_t {
             if (std::is_same_v<Code, c>) return rules.counted == Counted::elements ? 0 : member;
             return (Code::array ? count : 1) * (std::is_same_v<Code, ca> ? 1 : member);
         };
-        return {((count * member) + ... + of(Codes{})), rules.limits.template of<T, D>(), adjacent ? delivery : elements / 2, independent,
-                /*countsAll=*/rules.counted != Counted::membersAndConstant};
+        return ((count * member) + ... + of(Codes{}));
+    }
+
+    // Nanoseconds that so many bytes take between a processor and a cache, or memory if they are many.
+    static int64_t delivery(int64_t bytes) {
+        constexpr int64_t usualCache = 32 << 20, perNanosecond = 128, fromMemory = 32;
+        return bytes / (bytes > usualCache ? fromMemory : perNanosecond);
     }
 };
 

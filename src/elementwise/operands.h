@@ -35,9 +35,6 @@ template <class View> struct Numbers {
     const Numbers& transposed() const { return *this; }
 };
 
-using vmkm::asArray;
-template <class View> Numbers<View> asArray(const Numbers<View>& numbers) { return {asArray(numbers.view)}; }
-
 // Whether a source begins again with each member, or changes only from member to member: then no single run covers all members. A Number is
 // the same everywhere, and fits any run.
 template <class Source> constexpr bool repeats = false;
@@ -51,7 +48,7 @@ template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
 }
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
 
-// A single matrix in a view like that of the arrays beside it, so that one loop serves all. Such a loop can't use `asArray`.
+// A single matrix in a view like that of the arrays beside it, so that one loop serves all.
 template <class View, class Source> const Source& arrayLike(const Source& source) { return source; }
 template <class View, class T> auto arrayLike(const Single<Matrix<T>>& single) {
     if constexpr (isStandard<View>) return alone(single);

@@ -22,7 +22,7 @@ constexpr bool usualShapes[longestSide + 1][longestSide + 1] = {
     {0, 0, 0, 0, 0, 1, 0, 0, 0, 0},
     {0, 0, 0, 1, 0, 0, 1, 0, 0, 0},
     {0, 0, 0, 0, 0, 0, 0, 1, 0, 0},
-    {0, 0, 0, 0, 0, 0, 0, 0, 1, 0},
+    {0, 0, 1, 0, 0, 0, 0, 0, 1, 0},
     {0, 0, 0, 1, 0, 0, 0, 0, 0, 0},
 };
 constexpr bool isUsual(Shape shape) {
@@ -57,7 +57,7 @@ template <bool... isTransposed> struct WholeMatrices {
     static void combineShape(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
         using Whole = InRegisters<typename View::Element, width * height>;
         const auto one = [=](const auto& to, const auto&... from) { combineOne<width, height>(op, rowOf(to), rowOf(from)...); };
-        forEachMember<Whole::registers>(count, one, asArray(dst), held<Whole::lanes, Whole::registers>(source, width * height)...);
+        forEachMember<Whole::registers>(count, one, dst, held<Whole::lanes, Whole::registers>(source, width * height)...);
     }
 
     template <class Op, class View, class... Sources>

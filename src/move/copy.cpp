@@ -1,6 +1,6 @@
 #include "frame/checks.h"
 #include "frame/entry.h"
-#include "move/copying.h"
+#include "move/transposing.h"
 
 namespace vmkm::move {
 
@@ -16,12 +16,28 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
                                         std::is_same_v<Target, PerElement>,
                                     OffsetsFirst, InnerStridesFirst>;
 
+// Copies in the order that suits columns of adjacent elements, unless operands overlap. Returns whether it did.
+template <class T> [[gnu::noinline]] bool copyColumns(const StandardView<const T>& src, const StandardView<T>& dst, Shape shape, int32_t count) {
+    const auto begin = [](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.base); };
+    const auto end = [=](const auto& view) {
+        return reinterpret_cast<std::uintptr_t>(view.member(count - 1).at(shape.height - 1, shape.width - 1)) + sizeof(T);
+    };
+    const bool areApart = end(src) <= begin(dst) || end(dst) <= begin(src);
+    if (areApart) copyInAnyOrder(src, dst, shape, count);
+    return areApart;
+}
+
 template <class X, class T, class Source, class Target>
 vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename X::template Operand<Target, T> dst,
                     std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
     const Shape shape = size;
     if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
-    copyMatrices(src.view(shape), dst.view(shape), shape, count.members);
+    const auto from = src.view(shape);
+    const auto to = dst.view(shape);
+    if constexpr (std::is_same_v<X, ma> && std::is_same_v<Source, Standard> && std::is_same_v<Target, Standard>)
+        if (!areAdjacent<T>(from, to) && (from.rowStride == sizeof(T) || to.rowStride == sizeof(T)))
+            if (copyColumns(from, to, shape, count.members)) return vmkmOk;
+    copyMatrices(from, to, shape, count.members);
     return vmkmOk;
 }
 

@@ -25,12 +25,8 @@ template <class X> struct Extract {
         if (const auto status = ChecksOf<X, T, D>::failure({shape, count}, src, dst)) return status;
         const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
         const auto to = dst.view(shape);
-        if constexpr (!std::is_same_v<D, PerElement>)  // columns of adjacent elements become rows
-            if (from.rowStride == sizeof(T) && from.elemStride != sizeof(T)) {
-                transposeMatrices(from.transposed(), to, shape.transposed(), count.members, exceedCaches<T>(shape, count.members));
-                return vmkmOk;
-            }
-        copyMatrices(from, to, shape, count.members);
+        if constexpr (std::is_same_v<D, PerElement>) copyMatrices(from, to, shape, count.members);
+        else copyInAnyOrder(from, to, shape, count.members);
         return vmkmOk;
     }
 };

@@ -72,12 +72,15 @@ template <class View> void writeWhole(const View& target, Shape shape, std::ptrd
 
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
-    if constexpr (requires { dst.elemStride; })
+    if constexpr (requires { dst.elemStride; }) {
+        if (dst.rowStride == sizeof(T) && dst.elemStride != sizeof(T))  // columns are as good as rows
+            return writeIdentities(dst.transposed(), shape.transposed(), count);
         if (dst.elemStride == sizeof(T)) {
             const bool isSmall = shape.width <= small && shape.height <= small;
             if (isSmall) return copyMatrices(asSingle(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
             if (isOneRow(dst, shape)) return writeWhole(dst, shape, count);
         }
+    }
     const auto write = [&](auto width) {
         if constexpr (isConstant<decltype(width)>)
             if (shape.height == width) return writeSquares(dst, width, count);

@@ -43,11 +43,12 @@ template <class T> void streamSquare(const Square<T>& square, const Matrix<T>& m
 // In bands of columns that stay on few pages of memory.
 template <class T> void transposePastCaches(const Matrix<const T>& from, const Matrix<T>& to, Shape shape) {
     constexpr int32_t band = 4096 / sizeof(T);
+    const std::ptrdiff_t untilLine = strip<T> - reinterpret_cast<std::uintptr_t>(to.base) % 64 / sizeof(T);
     for (int32_t left = 0, width; left < shape.width; left += width) {
         width = shape.width - left < 2 * band ? shape.width - left : band;
         const auto at = [=](std::ptrdiff_t i, std::ptrdiff_t j) { return squareAheadAt(from, i, left + j); };
         const auto put = [=](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) { streamSquare(square, to, left + i, j); };
-        transposeSquares<T>({width, shape.height}, at, put);
+        transposeSquares<T>({width, shape.height}, at, put, untilLine);
     }
 }
 
@@ -96,20 +97,17 @@ int32_t cacheBytes() {
 // their own:
 // - once for an array of more than 128 KiB with its results, unless these are squares of order 3 to 6;
 // - then, unless the array was too large, and for a single matrix: for each matrix with more than 128 columns and 128 rows.
-// An array may take three quarters of the cache, a single matrix all of it.
+// Either may take three quarters of the cache.
 template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
+    const auto exceedCache = [](std::ptrdiff_t bytes) {
+        const int32_t cache = cacheBytes();
+        return cache > 0 && bytes > cache - cache / 4;
+    };
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
-    bool pastCaches = false;
-    if (std::is_same_v<Many, Count> && !square3To6 && all > 128 << 10) {
-        const int32_t cache = cacheBytes();
-        pastCaches = cache > 0 && all > cache - cache / 4;
-    }
+    const bool pastCaches = std::is_same_v<Many, Count> && !square3To6 && all > 128 << 10 && exceedCache(all);
     if (pastCaches || std::min(shape.width, shape.height) <= 128) return transposeMatrices(src, dst, shape, count, pastCaches);
-    for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const int32_t cache = cacheBytes();
-        transposeMatrices(src.from(k), dst.from(k), shape, 1, cache > 0 && one > cache);
-    }
+    for (std::ptrdiff_t k = 0; k < count; ++k) transposeMatrices(src.from(k), dst.from(k), shape, 1, exceedCache(one));
 }
 
 template <class X> struct Transpose {

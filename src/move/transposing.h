@@ -14,6 +14,17 @@ template <class T> constexpr bool exceedCaches(Shape shape, std::ptrdiff_t count
 template <class Source, class Target>
 void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
 
+// Copies matrices that do not overlap: the order is free, and columns of adjacent elements become rows.
+template <class Source, class Target> void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    using T = typename Target::Element;
+    constexpr std::ptrdiff_t size = sizeof(T);
+    if (dst.rowStride == size && dst.elemStride != size && shape.height > 1)
+        return copyInAnyOrder(src.transposed(), dst.transposed(), shape.transposed(), count);
+    if (dst.elemStride == size && src.elemStride != size && src.rowStride == size)
+        return transposeMatrices(src.transposed(), dst, shape.transposed(), count, exceedCaches<T>(shape, count));
+    copyMatrices(src, dst, shape, count);
+}
+
 // ---- Squares of as many rows and columns as a register has lanes ----
 
 template <class T> struct Square { Lanes<T, fullLanes<T>> row[fullLanes<T>]; };
@@ -40,15 +51,18 @@ template <class T> void storeSquare(const Square<T>& square, const Matrix<T>& ma
 // A matrix in squares; the last ones of a row or a column reach back over others. `at(i, j)` gives that of the source from element (i, j)
 // on, and `put(i, j, square)` stores one in the result. A strip of rows becomes two cache lines of each row of the result.
 template <class T> constexpr std::ptrdiff_t strip = 128 / sizeof(T);
-template <class T, class At, class Put> void transposeSquares(Shape shape, const At& at, const Put& put) {
+template <class T, class At, class Put>
+void transposeSquares(Shape shape, const At& at, const Put& put, std::ptrdiff_t firstStrip = strip<T>) {
     constexpr std::ptrdiff_t side = fullLanes<T>;
-    for (std::ptrdiff_t top = 0; top < shape.height; top += strip<T>)
+    for (std::ptrdiff_t top = 0, bottom = firstStrip; top < shape.height; top = bottom, bottom += strip<T>) {
+        bottom = std::min<std::ptrdiff_t>(bottom, shape.height);
         for (std::ptrdiff_t column = 0; column < shape.width; column += side) {
-            const std::ptrdiff_t bottom = std::min<std::ptrdiff_t>(top + strip<T>, shape.height), j = std::min(column, shape.width - side);
+            const std::ptrdiff_t j = std::min(column, shape.width - side);
             std::ptrdiff_t i = top;
             for (; i + side <= bottom; i += side) put(j, i, transposed(at(i, j)));
             if (i < bottom) put(j, bottom - side, transposed(at(bottom - side, j)));
         }
+    }
 }
 
 // ---- Small matrices, held in registers as one row ----
