@@ -199,7 +199,7 @@ TEST(MatrixVector, IsTheSameOnAnyNumberOfThreads) {
     forEveryFunction([&](const auto& product) {
         if constexpr (product.array)
             everywhere([&]<class T, As as>() {
-                for (const int n : {5, 9}) {
+                for (const int n : {5, 9, 41}) {
                     const int count = 600000 / (n * n) | 1;  // enough for several threads
                     auto o = product.template operands<T, as>(n, n, count);
                     expectSameOnSeveralThreads([&] { product.run(o, o.d); }, o.d);

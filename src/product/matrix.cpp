@@ -31,8 +31,14 @@ void multiplyAdjacent(const ProductShape& shape, std::ptrdiff_t count, const Arr
 template <class T, class Description, class Many, class A, class B, class D>
 vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
     const auto kernel = [&](int32_t members, void* /*scratch*/, const auto& a, const auto& b, const auto& d) {
-        if constexpr (!std::is_same_v<Description, PerElement>)
+        if constexpr (!std::is_same_v<Description, PerElement>) {
             if (shape.adjacent) return multiplyAdjacent<T>(shape, members, a, b, d);
+            // Columns of adjacent elements are the rows of the transposed product.
+            if (a.rowStride == sizeof(T) && b.rowStride == sizeof(T) && d.rowStride == sizeof(T)) {
+                const ProductShape transposed{shape.columns, shape.inner, shape.rows, true, shape.additions};
+                return multiplyAdjacent<T>(transposed, members, b.transposed(), a.transposed(), d.transposed());
+            }
+        }
         multiplyApart<T>(shape, members, a, b, d);
     };
     const int64_t products = int64_t{count.members} * shape.rows * shape.columns * shape.inner;

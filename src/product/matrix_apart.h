@@ -68,14 +68,14 @@ void multiplyShortSums(const ProductShape& shape, const Extent& extent, const Ar
 
 constexpr int mostCopied = 1600;   // elements of a factor, to the stack
 constexpr int mostInGroups = 100;  // where strides lead to them: larger members take less time one by one
-static_assert(mostInGroups <= mostCopied);
 
 // Where elements lie is found out once for a group, and what follows is arithmetic on whole registers.
 template <int lanes, class T, template <class> class Array>
 void multiplyGroups(const ProductShape& shape, std::ptrdiff_t count, const Array<const T>& a, const Array<const T>& b, const Array<T>& d) {
     using Real = RealOf<T, lanes>;
     const int rows = shape.rows, inner = shape.inner, columns = shape.columns;
-    Real rowsOfA[mostCopied], columnsOfB[mostCopied];
+    constexpr int most = isPerElement<Array<T>> ? mostCopied : mostInGroups;
+    Real rowsOfA[most], columnsOfB[most];
     const auto copy = [&](Real* to, int lines, const auto& from) {
         for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
     };

@@ -87,10 +87,8 @@ private:
         if constexpr (call.matrices)
             if ((call.transposed ? results : terms) < 4 && !haveGaplessRows()) return 0;
         Kernel* kernel = commonKernel();
-        if constexpr (hasAllShapes) {
-            if (!kernel && results < lanes) kernel = kernelOfFewResults();
+        if constexpr (hasAllShapes)
             if (!kernel && results <= mostResults) kernel = kernelOfAnyShape();
-        }
         return kernel ? kernel(a, x, b, d, count, rows) : 0;
     }
     void oneByOne(int count, Rows rows) const {
@@ -144,17 +142,13 @@ private:
         });
         return shape() < common ? kernels[shape()] : nullptr;
     }
-    Kernel* kernelOfFewResults() const {
-        static constexpr auto kernels = tableOf<mostVectorTerms*(lanes - 1)>([](auto i) -> Kernel* {
-            constexpr int terms = i / (lanes - 1) + 1, results = i % (lanes - 1) + 1;
-            return multiplyInRegisters<additions.template ofRows<T>(terms, results), terms, results, shared>;
-        });
-        return kernels[(terms - 1) * (lanes - 1) + results - 1];
-    }
+    // It knows the number of results if they do not fill a register.
     Kernel* kernelOfAnyShape() const {
-        static constexpr auto kernels = tableOf<mostVectorTerms>(
-            [](auto i) -> Kernel* { return multiplyInRegisters<additions.template ofRows<T>(i + 1, 0), i + 1, 0, shared>; });
-        return kernels[terms - 1];
+        static constexpr auto kernels = tableOf<mostVectorTerms * lanes>([](auto i) -> Kernel* {
+            constexpr int terms = i / lanes + 1, known = i % lanes;
+            return multiplyInRegisters<additions.template ofRows<T>(terms, known), terms, known, shared>;
+        });
+        return kernels[(terms - 1) * lanes + (results < lanes ? results : 0)];
     }
 
     // ---- The others, for up to mostOneByOne terms ----

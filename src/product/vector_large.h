@@ -11,20 +11,29 @@ enum class Adjacent { none, rows, columns };
 
 // The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.
 template <class T, Stepping by, int rows>
-Lanes<T, fullLanes<T>> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t i, const T* vector, int terms) {
+InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t i, const T* vector, int terms) {
     constexpr int lanes = fullLanes<T>;
+    using Rows = InRegisters<T, rows>;
     using Value = Lanes<T, lanes>;
-    Value partial[by.partials / lanes][lanes] = {};  // of each row: by.partials partial sums
+    Value partial[by.partials / lanes][std::max(rows, lanes)] = {};  // of each row: by.partials partial sums
+    const T* row[rows];
+    for (int r = 0; r < rows; ++r) row[r] = matrix.at(i + r, 0);
     std::ptrdiff_t j = 0;
+#pragma GCC unroll 2
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
             for (int r = 0; r < rows; ++r)
-                partial[l / lanes][r] += loadWhole<Value>(matrix.at(i + r, j + l)) * loadWhole<Value>(vector + j + l);
+                partial[l / lanes][r] += loadWhole<Value>(row[r] + j + l) * loadWhole<Value>(vector + j + l);
     static_assert(by.partials <= 2 * lanes);  // only floats go in steps of eight here
     if constexpr (by.partials > lanes)
         for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
-    Value total = sumsOfLanes(partial[0]);
-    for (; j < terms; ++j) total += InRegisters<T, rows>::gather([&](int r) { return matrix.at(i + r, j); }).part[0] * load(vector + j);
+    Rows total;
+    for (int r = 0; r < Rows::registers; ++r) {
+        Value ofRows[lanes];
+        std::copy_n(partial[0] + Rows::first(r), lanes, ofRows);
+        total.part[r] = sumsOfLanes(ofRows);
+    }
+    for (; j < terms; ++j) total = total + load(vector + j) * Rows::gather([&](int r) { return row[r] + j; });
     return total;
 }
 
@@ -35,25 +44,25 @@ void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const
     using Results = InRegisters<T, size>;
     constexpr Stepping usual = usualStepping<T>(rule);
     const auto term = [&](std::ptrdiff_t j) {
-        if constexpr (adjacent == Adjacent::columns) return load(vector.at(0, j)) * Results::load(matrix.at(i, j)).part[0];
-        else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); }).part[0];
+        if constexpr (adjacent == Adjacent::columns) return load(vector.at(0, j)) * Results::load(matrix.at(i, j));
+        else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); });
     };
     Results total;
     if constexpr (adjacent == Adjacent::rows && usual.step > 1)
-        total.part[0] = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
-    else total.part[0] = sumIn<T, usual>(terms, term);
+        total = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
+    else total = sumIn<T, usual>(terms, term);
     if constexpr (hasAdded) total = total + Results::gather([&](int l) { return added.at(0, i + l); });
     if constexpr (adjacent == Adjacent::none) total.scatter([&](int l) { return to.at(0, i + l); });
     else total.store(to.at(0, i));
 }
 
-// As many results at a time as a register has lanes. The last ones, where they have their own additions, follow one by one.
+// Four results at a time: fewer sums would wait for their additions. The last ones, where they have their own additions, follow one by one.
 template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class Result>
 [[gnu::noinline]] void multiplyLongRows(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                         int results) {
     static_assert(!hasAdded || rule == StepRule::inTurn);  // the last ones add no b
     using T = typename Result::Element;
-    constexpr int lanes = fullLanes<T>;
+    constexpr int atOnce = 4;
     for (int k = 0; k < count; ++k) {
         const Place place = placeOf(k, count);
         const int usual = usualRows(rule, results, place);
@@ -61,8 +70,8 @@ template <StepRule rule, bool hasAdded, Adjacent adjacent, class Source, class R
         const auto vector = x.member(k), added = b.member(k);
         const auto to = d.member(k);
         std::ptrdiff_t i = 0;
-        for (; i + lanes <= usual; i += lanes) multiplyBlockOfRows<rule, hasAdded, adjacent, lanes>(matrix, vector, added, to, i, terms);
-        withConstant<1, lanes - 1>(
+        for (; i + atOnce <= usual; i += atOnce) multiplyBlockOfRows<rule, hasAdded, adjacent, atOnce>(matrix, vector, added, to, i, terms);
+        withConstant<1, atOnce - 1>(
             usual - i, [&](auto size) { multiplyBlockOfRows<rule, hasAdded, adjacent, size>(matrix, vector, added, to, i, terms); });
         for (i = usual; i < results; ++i)
             withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), [&](const auto& sum) {
