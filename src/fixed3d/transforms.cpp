@@ -23,17 +23,11 @@ template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Points<
 struct Divide {
     bool& failed;
 
-    Vec<3> operator()(const Vec<4>& h) const {
-        if (std::abs(h[3]) > FLT_MIN) return Vec<3>{h[0], h[1], h[2]} * (1 / h[3]);
-        failed = true;
-        return {FLT_MAX, FLT_MAX, FLT_MAX};
-    }
-    Vec<3, Four> operator()(const Vec<4, Four>& h) const {
+    template <class Number> Vec<3, Number> operator()(const Vec<4, Number>& h) const {
         const auto divisible = magnitude(h[3]) > FLT_MIN;
-        const Vec<3, Four> divided = Vec<3, Four>{h[0], h[1], h[2]} * (1 / h[3]);
-        if (!any(!divisible)) return divided;
-        failed = true;
-        return Vec<3, Four>::each([&](int j) { return choose(divisible, divided[j], filled(FLT_MAX)); });
+        failed |= any(!divisible);
+        const Number reciprocal = 1 / h[3];
+        return Vec<3, Number>::each([&](int j) { return choose(divisible, h[j] * reciprocal, forAll<Number>(FLT_MAX)); });
     }
 };
 
