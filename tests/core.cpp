@@ -7,7 +7,7 @@ Core* current = nullptr;
 
 // The current answers, after one more question of the kind that `asked` counts.
 CoreAnswers answer(int Core::*asked) {
-    if (!current) return {};
+    if (!current) return {.threads = 3};
     ++(current->*asked);
     return current->answers;
 }

@@ -4,7 +4,7 @@
 //     vmkmMul_mama_32f(...);
 //     EXPECT_EQ(core.threadsAsked, 1);
 //
-// Without one, the library is told: one thread, no feature, no cache size.
+// Without one, the library is told: three threads, no feature, no cache size.
 #pragma once
 #include <gtest/gtest.h>
 
