@@ -60,13 +60,10 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
 }
 
 // The caller's memory may begin anywhere: elementsFor(n) leaves room for this.
-template <class T> T* aligned(void* memory) {
-    std::size_t space = 2 * sizeof(T);
-    return static_cast<T*>(std::align(alignof(T), sizeof(T), memory, space));
-}
+template <class T> T* aligned(Scratch scratch) { return static_cast<T*>(std::align(alignof(T), sizeof(T), scratch.base, scratch.bytes)); }
 
 template <class T, Side... sides, class... Views>
-vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, void* scratch, const Views&... views) {
+vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, const Views&... views) {
     constexpr bool withVectors = sizeof...(sides) > 0;
     const auto solveAll = [&]<class Real>(const Memory<Real>& memory) {
         return inGroups<lanesOf<Real>>(count, [&](std::ptrdiff_t first, const auto& group) {
@@ -117,13 +114,13 @@ template <class X, Side... sides> struct EigenValues {
         constexpr bool withVectors = sizeof...(sides) > 0;
         const int64_t n = shape.order, work = n * ((withVectors ? 3 : 1) * n + 1) * count.members;
         const std::size_t bytes = elementsFor(n, withVectors) * sizeof(T);
-        const auto kernel = [n](int32_t members, void* memory, const auto&... views) {
-            return solveMembers<T, sides...>(n, members, memory, anyView(views)...);
+        const auto kernel = [n](int32_t members, Scratch scratch, const auto&... views) {
+            return solveMembers<T, sides...>(n, members, scratch, anyView(views)...);
         };
         const Shape list{shape.order, 1};
         constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements
-        return inSlices(count, {work, {withVectors ? 500 : 250}, 4 * work * n, independent}, adjacent, {scratch.base, bytes}, kernel,
-                        src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
+        return inSlices(count, {work, {withVectors ? 500 : 250}, 4 * work * n, SlicesBegin::anywhere}, adjacent, {scratch.base, bytes},
+                        kernel, src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };
 

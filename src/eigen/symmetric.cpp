@@ -91,12 +91,11 @@ void write(int n, int l, const Problem<Real>& problem, Values values, Vectors...
 // Solves one matrix in the caller's memory, or several side by side on the stack. In a loop this must not be inlined: what it takes of the
 // stack is free again when it returns.
 template <class Real, class Source, class Values, class... Vectors>
-[[gnu::noinline]] vmkmStatusCode solveGroup(int n, NumberOf<Real>* scratch, const Source& src, const Values& results,
-                                            const Vectors&... vectors) {
+[[gnu::noinline]] vmkmStatusCode solveGroup(int n, Scratch scratch, const Source& src, const Values& results, const Vectors&... vectors) {
     constexpr int lanes = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
     const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
-    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : reinterpret_cast<Real*>(scratch), n};
+    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : scratch.elements<Real>(n * n), n};
     read(src, a);
     const Range<Real> range = rangeOf(a);
     const Real unit = changeUnits(a, range);
@@ -115,8 +114,7 @@ template <class Real, class Source, class Values, class... Vectors>
     return status;
 }
 
-template <class Real, class... Views>
-vmkmStatusCode solveMembers(int n, std::ptrdiff_t count, NumberOf<Real>* scratch, const Views&... views) {
+template <class Real, class... Views> vmkmStatusCode solveMembers(int n, std::ptrdiff_t count, Scratch scratch, const Views&... views) {
     return inGroups<lanesOf<Real>>(
         count, [&](std::ptrdiff_t first, const auto& group) { return solveGroup<Real>(n, scratch, groupView(views, first, group)...); });
 }
@@ -132,7 +130,7 @@ template <class X, class... Vectors> struct EigenValues {
             return failure;
 
         const int n = shape.order;
-        const auto kernel = [n]<Elements elements>(int32_t members, void* memory, const auto&... views) {
+        const auto kernel = [n]<Elements elements>(int32_t members, Scratch scratch, const auto&... views) {
             if (n == 1) return solveOrderOne(members, views...);
             if (n == 2) {
                 constexpr int lanes = X::array ? fullLanes<T> : 1;
@@ -141,14 +139,14 @@ template <class X, class... Vectors> struct EigenValues {
                 });
             }
             if constexpr (X::array)
-                if (n <= largestInGroups && members > 1)
-                    return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, static_cast<T*>(memory), views...);
-            return solveMembers<T>(n, members, static_cast<T*>(memory), views...);
+                if (n <= largestInGroups && members > 1) return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, scratch, views...);
+            return solveMembers<T>(n, members, scratch, views...);
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
-        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, independent}, {scratch.base, elements * sizeof(T)}, kernel,
-                             src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
+        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, SlicesBegin::anywhere},
+                             {scratch.base, elements * sizeof(T)}, kernel, src.view(shape), values.view(Shape{n, 1}),
+                             vectors.view(shape)...);
     }
 };
 

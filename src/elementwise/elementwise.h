@@ -24,7 +24,7 @@ struct Rules {
 template <class Op, class Extent> struct Combine {
     Extent extent;
 
-    void operator()(auto count, void* /*scratch*/, const auto&... view) const { combine(Op{}, extent, count, view...); }
+    void operator()(auto count, Scratch, const auto&... view) const { combine(Op{}, extent, count, view...); }
 };
 
 template <class Op, Rules rules, class... Codes> class Elementwise {
@@ -73,7 +73,7 @@ private:
         return {.amount = amount(shape.elements(), count),
                 .limit = rules.limits.template of<T, D>(),
                 .nanoseconds = adjacent ? delivery(elements * (1 + sizeof...(Codes)) * sizeof(T)) : elements / 2,
-                .group = independent,
+                .begin = SlicesBegin::anywhere,
                 .countsAll = rules.counted != Counted::membersAndConstant};
     }
 

@@ -54,7 +54,7 @@ vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standa
     auto kernel = &transformSlice<Homogeneous, Elements::strided>;
     if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
     if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
-    const auto run = [&](int32_t points, void* /*scratch*/, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
+    const auto run = [&](int32_t points, Scratch, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
     const Work work{.amount = count.members, .limit = {limit}, .nanoseconds = count.members};
     return inSlices(count, work, adjacentPoints, noScratch, run, src2.view({3, 1}), dst.view({3, 1}));
 }

@@ -49,8 +49,9 @@ private:
 
 }  // namespace vmkm
 
-// Exports `name`, declared in vmkm.h. C++ can't define a function by its type alone, without a list of parameters: so `name` is a jump,
-// through the pointer name_arraddr, to the entry of its implementation.
+// Exports `name`, declared in vmkm.h. C++ can't define a function by its type alone, without a list of parameters: so `name` is a jump to
+// the entry of its implementation. Assembler text can't name a template: so the jump goes through a pointer, name_arraddr ("array of
+// addresses", of which each function has one).
 #define VMKM_EXPORT(name, ...)                                                                                    \
     extern "C" __attribute__((visibility("hidden"))) decltype(&name) const name##_arraddr;                        \
     __attribute__((used)) decltype(&name) const name##_arraddr = &vmkm::Entry<__VA_ARGS__, decltype(name)>::call; \

@@ -26,11 +26,11 @@ struct WorkLimits {
 };
 
 struct Work {
-    int64_t amount;               // as the family counts it, against its limit
-    Limit limit;                  // up to which a short call stays on its own thread
-    int64_t nanoseconds;          // about how long it takes there
-    int32_t group = wholeGroups;  // of members that a kernel takes together: see threads.h
-    bool countsAll = false;       // whether the amount grows with every size of the call. If not, a small one may take long, too
+    int64_t amount;       // as the family counts it, against its limit
+    Limit limit;          // up to which a short call stays on its own thread
+    int64_t nanoseconds;  // about how long it takes there
+    SlicesBegin begin = SlicesBegin::atWholeGroups;
+    bool countsAll = false;  // whether the amount grows with every size of the call. If not, a small one may take long, too
 
     // Whether other threads may help: they do if each gets work for 10 microseconds (threads.cpp). The limits are about short calls: one
     // that takes long is spread whatever its amount.
@@ -48,8 +48,8 @@ template <class Kernel, class... Arguments> vmkmStatusCode callKernel(const Kern
 
 // The kernel for a slice: one function, whether it is the whole array or one of several. Else every kernel would be compiled twice.
 template <class Kernel, class... Views>
-[[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t members, void* memory, const Views&... views) {
-    return callKernel(kernel, members, memory, views...);
+[[gnu::noinline]] vmkmStatusCode runSlice(const Kernel& kernel, int32_t members, Scratch scratch, const Views&... views) {
+    return callKernel(kernel, members, scratch, views...);
 }
 
 // Calls kernel(members, scratch, views...) for all members, or for each slice of them when the work exceeds its limit. The views begin with
@@ -58,12 +58,11 @@ template <class Kernel, class... Views>
 template <class Many, class Kernel, class... Views>
 vmkmStatusCode inSlices(Many many, const Work& work, bool adjacent, Scratch scratch, const Kernel& kernel, const Views&... views) {
     if constexpr (std::is_same_v<Many, Once>) {
-        return callKernel(kernel, std::integral_constant<int32_t, 1>{}, scratch.callers, views...);
+        return callKernel(kernel, std::integral_constant<int32_t, 1>{}, scratch, views...);
     } else {
-        if (!work.isLarge(adjacent)) return runSlice(kernel, many.members, scratch.callers, views...);
-        return spread(many.members, work.group, work.nanoseconds, scratch, [&](int32_t first, int32_t members, void* memory) {
-            return runSlice(kernel, members, memory, views.from(first)...);
-        });
+        if (!work.isLarge(adjacent)) return runSlice(kernel, many.members, scratch, views...);
+        return spread(many.members, work.begin, work.nanoseconds, scratch,
+                      [&](int32_t first, int32_t members, Scratch own) { return runSlice(kernel, members, own, views.from(first)...); });
     }
 }
 

@@ -25,9 +25,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr int mostThreads = 64;         // for one call: each has a bit in Task::notBegun
-#ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
-#define VMKM_LEAST_SLICE 10'000
+constexpr int mostThreads = 64;  // for one call: each has a bit in Task::notBegun
+#ifndef VMKM_LEAST_SLICE         // the sanitized tests put all on several threads that may go there
+    #define VMKM_LEAST_SLICE 10'000
 #endif
 constexpr int64_t leastSlice = VMKM_LEAST_SLICE;  // nanoseconds of work
 constexpr std::size_t cacheLine = 64;
@@ -39,10 +39,9 @@ struct Call {
     Slice* slice;
     const void* context;
     int32_t count, group, slices;  // members, of them in a group, and slices of whole groups
-    char* scratch;
-    std::size_t scratchBytes;  // for each slice
-    cpu_set_t processors;      // where helpers may run
-    unsigned mode;             // of the caller: how to round, and whether tiny numbers are zero
+    Scratch scratch;               // of the first slice: those of the others follow
+    cpu_set_t processors;          // where helpers may run
+    unsigned mode;                 // of the caller: how to round, and whether tiny numbers are zero
 
     struct Result {
         vmkmStatusCode status = vmkmOk;
@@ -53,9 +52,9 @@ struct Call {
         const int64_t groups = groupsOf(count, group);
         const int64_t first = groups * number / slices * group;
         const int64_t end = std::min<int64_t>(count, groups * (number + 1) / slices * group);
-        void* const memory = scratchBytes ? scratch + number * scratchBytes : nullptr;
+        const Scratch own{static_cast<char*>(scratch.base) + number * scratch.bytes, scratch.bytes};
         _mm_setcsr(mode);
-        results[number].status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), memory);
+        results[number].status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), own);
         results[number].raised = _mm_getcsr() & _MM_EXCEPT_MASK;
     }
 };
@@ -240,10 +239,12 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
 
 }  // namespace
 
-vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
-    const auto alone = [&] { return slice(context, 0, count, scratch.callers); };
+vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
+    const auto alone = [&] { return slice(context, 0, count, scratch); };
     const int threads = std::min(ownGetNumThreads(), mostThreads);
-    if (group == independent && count / 64 >= threads) group = 8;  // many for each thread: kernels are faster with all lanes filled
+    int32_t group = 1;
+    if (begin == SlicesBegin::atWholeGroups) group = 4;
+    else if (count / 64 >= threads) group = 8;  // many for each thread: kernels are faster with all lanes filled
     const int64_t groups = groupsOf(count, group);
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1) return alone();
@@ -251,7 +252,7 @@ vmkmStatusCode spread(int32_t count, int32_t group, int64_t nanoseconds, Scratch
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
     if (bytes && !memory) return alone();
-    Call call{slice, context, count, group, slices, static_cast<char*>(memory.get()), bytes, processorsForHelpers(), _mm_getcsr()};
+    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processorsForHelpers(), _mm_getcsr()};
     for (Task& task : tasks) {
         if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
     }

@@ -65,7 +65,7 @@ template <class T> struct PerObjectView {
 };
 
 // The same array of pointers, which GCC now knows not to be a single matrix: loops over members take up to 1.2 times as long without.
-template <class View> View asArray(View view) {
+template <class View> View knownArray(View view) {
     if constexpr (requires { view.objStep; }) {
         if (view.isSingle()) __builtin_unreachable();  // where the sanitized tests stop
         view.objStep = 1;
@@ -105,8 +105,8 @@ template <class T> struct PerElementView {
     bool isSingle() const { return !objStride; }
 };
 
-// An array whose members lie a stride apart, or have a pointer each: where addresses take little of the time, one function serves both. The
-// view that it is made of must outlive it.
+// An array whose members lie a stride apart, or have a pointer each: where addresses take little of the time, one function serves both. It
+// refers to the view that it is made of.
 template <class T> struct AnyView {
     using Element = T;
     T* const* table;
@@ -115,12 +115,13 @@ template <class T> struct AnyView {
 
     AnyView(const StandardView<T>& v)
         : table(&v.base), objStep(0), offset(0), objStride(v.objStride), rowStride(v.rowStride), elemStride(v.elemStride) {}
+    AnyView(const StandardView<T>&&) = delete;
     AnyView(const PerObjectView<T>& v)
         : table(v.table), objStep(v.objStep), offset(v.offset), objStride(0), rowStride(v.rowStride), elemStride(v.elemStride) {}
     Matrix<T> member(std::ptrdiff_t k) const { return {shifted(table[k * objStep], offset + k * objStride), rowStride, elemStride}; }
     bool isSingle() const { return !objStep && !objStride; }
 };
-template <class T> AnyView<T> asArray(const AnyView<T>& view) { return view; }  // an objStep of 0 may mean a stride here
+template <class T> AnyView<T> knownArray(const AnyView<T>& view) { return view; }  // an objStep of 0 may mean a stride here
 
 // The same array as such a view. An array with a pointer for each element stays as it is.
 template <class View> auto anyView(const View& view) {
@@ -128,11 +129,12 @@ template <class View> auto anyView(const View& view) {
     else return view;
 }
 
-// A single matrix seen as the arrays beside it are, so that one kernel takes them all; it must outlive the result.
+// A single matrix seen as the arrays beside it are, so that one kernel takes them all. The result refers to it.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
 }
+template <class T> void perObjectView(const StandardView<T>&&) = delete;
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;

@@ -17,7 +17,8 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
                                     OffsetsFirst, InnerStridesFirst>;
 
 // Copies in the order that suits columns of adjacent elements, unless operands overlap. Returns whether it did.
-template <class T> [[gnu::noinline]] bool copyColumns(const StandardView<const T>& src, const StandardView<T>& dst, Shape shape, int32_t count) {
+template <class T>
+[[gnu::noinline]] bool copyColumns(const StandardView<const T>& src, const StandardView<T>& dst, Shape shape, int32_t count) {
     const auto begin = [](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.base); };
     const auto end = [=](const auto& view) {
         return reinterpret_cast<std::uintptr_t>(view.member(count - 1).at(shape.height - 1, shape.width - 1)) + sizeof(T);

@@ -67,8 +67,8 @@ void copyRow(const Source& src, const Target& dst, std::ptrdiff_t i, Length leng
 
 template <Elements elements, class Source, class Target, class Length>
 [[gnu::noinline]] void copyRows(const Source& source, const Target& target, Length length, std::ptrdiff_t rows, std::ptrdiff_t count) {
-    const Source src = asArray(source);  // copies stay in registers: a store might change what a reference refers to
-    const Target dst = asArray(target);
+    const Source src = knownArray(source);  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = knownArray(target);
     const auto copy = [&](auto rowsOfEach) {
         for (std::ptrdiff_t k = 0; k < count; ++k) {
             const auto from = src.member(k);

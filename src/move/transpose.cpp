@@ -11,8 +11,8 @@ namespace vmkm::move {
 template <int width, int height, class Source, class Target>
 [[gnu::noinline]] void transposeSmall(const Source& source, const Target& target, std::ptrdiff_t count) {
     using T = typename Target::Element;
-    const Source src = asArray(source);  // copies stay in registers: a store might change what a reference refers to
-    const Target dst = asArray(target);
+    const Source src = knownArray(source);  // copies stay in registers: a store might change what a reference refers to
+    const Target dst = knownArray(target);
     repeat<width * height <= 9 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
         const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
         transposeWhole<height, width>(at, dst.member(k).base);  // the result's columns and rows

@@ -14,12 +14,12 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
         if (const auto failure = ChecksOf<D>::failure({length, count}, src1, src2, dst)) return failure;
 
         // Its views are copies, which stay in registers.
-        const auto kernel = []<Elements elements>(auto members, void* /*scratch*/, auto x, auto y, auto results) {
+        const auto kernel = []<Elements elements>(auto members, Scratch, auto x, auto y, auto results) {
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<RealOf<T, lanes>, 3>;
             const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
                 Triple vector;
-                loadRow<3>(vector.data(), groupView<elements>(asArray(vectors), begin, group), 0);
+                loadRow<3>(vector.data(), groupView<elements>(knownArray(vectors), begin, group), 0);
                 return vector;
             };
             Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
@@ -27,7 +27,7 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
                 if constexpr (X::array) a = read(x, begin, group);
                 if constexpr (Y::array) b = read(y, begin, group);
                 const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                storeRow<3>(product, groupView<elements>(asArray(results), begin, group), 0);
+                storeRow<3>(product, groupView<elements>(knownArray(results), begin, group), 0);
             });
         };
         const int64_t vectors = int64_t{count.members} + (X::array ? count.members : 1) + (Y::array ? count.members : 1);

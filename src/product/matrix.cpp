@@ -30,7 +30,7 @@ void multiplyAdjacent(const ProductShape& shape, std::ptrdiff_t count, const Arr
 // What all functions of a description share. `elements`: of all operands.
 template <class T, class Description, class Many, class A, class B, class D>
 vmkmStatusCode multiply(Many count, const ProductShape& shape, int64_t elements, const A& a, const B& b, const D& d) {
-    const auto kernel = [&](int32_t members, void* /*scratch*/, const auto& a, const auto& b, const auto& d) {
+    const auto kernel = [&](int32_t members, Scratch, const auto& a, const auto& b, const auto& d) {
         if constexpr (!std::is_same_v<Description, PerElement>) {
             if (shape.adjacent) return multiplyAdjacent<T>(shape, members, a, b, d);
             // Columns of adjacent elements are the rows of the transposed product.

@@ -76,7 +76,7 @@ void multiplyMembers(const Array<const T>& as, const Array<const T>& bs, const A
     const std::ptrdiff_t rows = square ? inner : extent.rows;
     const std::ptrdiff_t columns = !square && most > 4 && !apart ? extent.columns : most;
     const auto a = as, b = bs;  // copied views, which no result can overwrite
-    const auto d = asArray(ds);
+    const auto d = knownArray(ds);
     const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
     for (std::ptrdiff_t k = 0; k < count; ++k) {
@@ -123,8 +123,8 @@ template <class T, template <class> class Array, FactorLayout layout, int rows, 
 void multiplyFewRows(const Array<const T>& a, const Array<const T>& b, const Array<T>& d, const Extent& extent) {
     static_assert(rows <= 4);  // the sums of so few rows are alike: `stepped` is 0, or all of them
     const auto multiplyIn = [&]<Stepping by>() {
-        if (a.isSingle()) multiplyUnrolled<layout, rows, inner, columns, true, by>(extent.count, a, b, asArray(d));
-        else multiplyUnrolled<layout, rows, inner, columns, false, by>(extent.count, a, b, asArray(d));
+        if (a.isSingle()) multiplyUnrolled<layout, rows, inner, columns, true, by>(extent.count, a, b, knownArray(d));
+        else multiplyUnrolled<layout, rows, inner, columns, false, by>(extent.count, a, b, knownArray(d));
     };
     if (inner >= leastStepped && extent.stepped) multiplyIn.template operator()<Stepping{fullLanes<T>, fullLanes<T>}>();
     else multiplyIn.template operator()<inTurn>();

@@ -16,7 +16,7 @@ template <template <class> class Array, FactorLayout layout>
 void multiplyOrder2(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
     const std::ptrdiff_t count = extent.count;
     const auto a = as, b = bs;
-    const auto d = asArray(ds);
+    const auto d = knownArray(ds);
     const bool manyA = !a.isSingle(), transposedA = a.elemStride != sizeof(float);
     Lanes<float, 4> ofA = load2x2(a.member(0), transposedA);
 #pragma GCC unroll 2
@@ -54,7 +54,7 @@ template <template <class> class Array>
 void multiplyOrder4(const Array<const float>& as, const Array<const float>& bs, const Array<float>& ds, const Extent& extent) {
     const std::ptrdiff_t count = extent.count;
     const auto a = as, b = bs;
-    const auto d = asArray(ds);
+    const auto d = knownArray(ds);
     for (std::ptrdiff_t k = 0; k < count; ++k) multiply4x4(a.member(k), b.member(k), d.member(k));
 }
 

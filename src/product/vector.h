@@ -59,8 +59,8 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         // A Gaxpy counts b in place of its matrix, which is single.
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
-                        products / (isAdjacent ? 16 : 4), wholeGroups, /*countsAll=*/!hasAdded};
-        const auto run = [layout, terms = terms, results = results](int32_t members, void* /*scratch*/, const auto&... views) {
+                        products / (isAdjacent ? 16 : 4), SlicesBegin::atWholeGroups, /*countsAll=*/!hasAdded};
+        const auto run = [layout, terms = terms, results = results](int32_t members, Scratch, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
                 multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
             else multiply<T, Description>(layout, views..., members, terms, results);

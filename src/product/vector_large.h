@@ -22,8 +22,7 @@ InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t
 #pragma GCC unroll 2
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
-            for (int r = 0; r < rows; ++r)
-                partial[l / lanes][r] += loadWhole<Value>(row[r] + j + l) * loadWhole<Value>(vector + j + l);
+            for (int r = 0; r < rows; ++r) partial[l / lanes][r] += loadWhole<Value>(row[r] + j + l) * loadWhole<Value>(vector + j + l);
     static_assert(by.partials <= 2 * lanes);  // only floats go in steps of eight here
     if constexpr (by.partials > lanes)
         for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
@@ -48,8 +47,7 @@ void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const
         else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); });
     };
     Results total;
-    if constexpr (adjacent == Adjacent::rows && usual.step > 1)
-        total = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
+    if constexpr (adjacent == Adjacent::rows && usual.step > 1) total = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
     else total = sumIn<T, usual>(terms, term);
     if constexpr (hasAdded) total = total + Results::gather([&](int l) { return added.at(0, i + l); });
     if constexpr (adjacent == Adjacent::none) total.scatter([&](int l) { return to.at(0, i + l); });

@@ -200,8 +200,8 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
     using Part = typename Factors::Part;
     constexpr int lanes = Factors::lanes;
     // Copied views, which no result can overwrite.
-    const Source a = as, x = asVectors(call.vectors ? asArray(xs) : xs), b = asVectors(bs);
-    const Result d = asVectors(asArray(ds));
+    const Source a = as, x = asVectors(call.vectors ? knownArray(xs) : xs), b = asVectors(bs);
+    const Result d = asVectors(knownArray(ds));
     const int results = known ? known : rows.count, last = (results - 1) / lanes;  // its last register
 
     Factors factors;

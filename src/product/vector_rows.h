@@ -47,7 +47,7 @@ template <RowAdditions additions, int terms, int known, bool hasAdded, class Sou
 int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
     const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
-    const Result d = asVectors(asArray(ds));
+    const Result d = asVectors(knownArray(ds));
     const int results = known ? known : rows.count;
     repeat<known && known <= 4 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
         auto matrix = memberAlone(a, k);

@@ -91,11 +91,11 @@ template <class X, class Y> struct DotProduct {
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const bool fiveOrMore = count.members >= 5;  // in the array, not in a thread's slice
-        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& x, const auto& y) {
+        const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
             const auto termsOf = [&]<class N>(N) {
-                if constexpr (X::array && !Y::array && isConstant<N>) return multiplesOf<N::value>(asArray(x), y);
-                else return Products{asArray(x), asArray(y)};
+                if constexpr (X::array && !Y::array && isConstant<N>) return multiplesOf<N::value>(knownArray(x), y);
+                else return Products{knownArray(x), knownArray(y)};
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (fiveOrMore && x.objStride % 16 == 0 && y.objStride % 16 == 0)

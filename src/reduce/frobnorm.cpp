@@ -158,9 +158,9 @@ template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& matrices) {
+        const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& matrices) {
             constexpr bool adjacent = elements == Elements::adjacent, isFloat = std::is_same_v<T, float>;
-            const Squares squares{asArray(matrices)};
+            const Squares squares{knownArray(matrices)};
             const auto norms = [&](const auto& sumOf) {
                 reduceMembers<Result::root, elements>(results.base, members, shape.elements(), squares, sumOf);
             };

@@ -14,10 +14,10 @@ template <class X> struct L2Norm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements elements>(auto members, void* /*scratch*/, const auto& results, const auto& vectors) {
+        const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject> ? 4 : 8);
             reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, members, length.length,
-                                                                                    [&](auto) { return Squares{asArray(vectors)}; });
+                                                                                    [&](auto) { return Squares{knownArray(vectors)}; });
         };
         const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
         return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(length));

@@ -8,7 +8,8 @@ namespace vmkm::reduce {
 
 // Limits are promises (frame/slices.h): a new function takes those of a similar one.
 template <class T> Work workOn(int64_t elements, Limit limit) {
-    return {elements, limit, elements / (64 / int64_t{sizeof(T)}), wholeGroups, /*countsAll=*/true};  // some 64 bytes take a nanosecond
+    return {elements, limit, elements / (64 / int64_t{sizeof(T)}), SlicesBegin::atWholeGroups,
+            /*countsAll=*/true};  // some 64 bytes take a nanosecond
 }
 
 // What becomes of a sum.

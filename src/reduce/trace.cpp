@@ -23,10 +23,10 @@ template <class X> struct Trace {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements ofRows>(auto members, void* /*scratch*/, const auto& results, const auto& matrices) {
+        const auto kernel = [=]<Elements ofRows>(auto members, Scratch, const auto& results, const auto& matrices) {
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
             reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, members, shape.order,
-                                                                            [&](auto) { return Diagonals{asArray(matrices)}; });
+                                                                            [&](auto) { return Diagonals{knownArray(matrices)}; });
         };
         const Work work = workOn<T>(int64_t{shape.order} * count.members, {3600});
         return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(shape));

@@ -77,13 +77,13 @@ template <class X> struct CholeskyDecomp {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, typename X::template Operand<D, T> dst,
                                          SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* /*scratch*/, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch, const auto&... views) {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members;
-        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, independent}, noScratch, kernel, src.view(shape),
-                             dst.view(shape));
+        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, SlicesBegin::anywhere}, noScratch, kernel,
+                             src.view(shape), dst.view(shape));
     }
 };
 

@@ -27,9 +27,9 @@ template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unbo
 }
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
-    void* memory;  // the caller's, for orders that are too large for a buffer
+    Scratch scratch;  // the caller's, for orders that are too large for a buffer
 
-    explicit Determinants(void* memory) : memory(memory) {}
+    explicit Determinants(Scratch scratch) : scratch(scratch) {}
 
     // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
     // no source is overwritten.
@@ -47,7 +47,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
             determinant = unboundedDeterminantOf<haveOwnAdditions(n, Source::elements)>(a);
         };
         if (!withKnownOrder(shape, byMinors)) {
-            const Workspace<T> a(shape.width, memory);
+            const Workspace<T> a(shape.width, scratch);
             loadRows(a, source, shape);
             determinant = unboundedDeterminantOf(a, shape.width);
         }
@@ -96,11 +96,11 @@ template <class X> struct Determinant {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> scratch, Dense<T> dst,
                                          CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& source, const auto& results) {
-            computeInRange<how>(Determinants<T>(memory), shape, members, source, results);
+        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& results) {
+            computeInRange<how>(Determinants<T>(scratch), shape, members, source, results);
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
-        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, independent},
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, SlicesBegin::anywhere},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };

@@ -1,6 +1,7 @@
 #pragma once
 #include <array>
 
+#include "frame/threads.h"
 #include "solve/rows.h"
 
 // Gaussian elimination with exchanges of columns, of matrices of any order, one or several side by side.
@@ -14,10 +15,10 @@ template <class Real> class Workspace {
     std::ptrdiff_t stride;
 
 public:
-    explicit Workspace(int order, void* scratch = nullptr) : own({order, order}), first(own[0]), stride(own[1] - own[0]) {
+    explicit Workspace(int order, Scratch scratch = noScratch) : own({order, order}), first(own[0]), stride(own[1] - own[0]) {
         constexpr uintptr_t size = sizeof(NumberOf<Real>);
         if (order <= largestInBuffer) return;
-        first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch) + size - 1) & -size);
+        first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch.base) + size - 1) & -size);
         stride = order;
     }
     Real* operator[](std::ptrdiff_t i) const { return first + i * stride; }

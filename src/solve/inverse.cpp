@@ -6,11 +6,11 @@ namespace vmkm {
 namespace {
 
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
-    void* memory;   // the caller's, for orders that are too large for a buffer
-    bool inOrder;   // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;  // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
+    Scratch scratch;  // the caller's, for orders that are too large for a buffer
+    bool inOrder;     // the terms of determinants of order 3 are added from the first to the last
+    bool inDouble;    // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
 
-    Inversion(void* memory, bool inOrder, bool inDouble) : memory(memory), inOrder(inOrder), inDouble(inDouble) {}
+    Inversion(Scratch scratch, bool inOrder, bool inDouble) : scratch(scratch), inOrder(inOrder), inDouble(inDouble) {}
 
     // Orders up to 4 by determinants, which have to be trusted.
     template <int n, class Source, class Destination>
@@ -54,7 +54,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     // In units in which the largest element of each row and column is from 1 to 2.
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {
         const int n = shape.width;
-        const Workspace<T> a(n, memory);
+        const Workspace<T> a(n, scratch);
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         // Rows first; if that fails, columns first: only one of them brings out the units that a matrix was made with.
@@ -118,12 +118,12 @@ template <class X> struct Inverse {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* memory, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto&... views) {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
-            return computeMembers<how>(Inversion<T>(memory, inOrder, !X::array), shape, members, views...);
+            return computeMembers<how>(Inversion<T>(scratch, inOrder, !X::array), shape, members, views...);
         };
         const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
-        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, independent},
+        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, SlicesBegin::anywhere},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

@@ -165,11 +165,11 @@ template <class A> struct LUDecomp {
     static vmkmStatusCode implementation(typename A::template Operand<D, const T> src, Dense<int32_t> pivotOrder,
                                          typename A::template Operand<D, T> dst, SquareShape shape, CountOf<A> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, pivotOrder, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* /*scratch*/, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch, const auto&... views) {
             return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members;
-        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), independent}, noScratch, kernel,
+        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), SlicesBegin::anywhere}, noScratch, kernel,
                              src.view(shape), pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };

@@ -121,12 +121,12 @@ template <class X> struct QRDecomp {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, Shape shape, CountOf<X> count) {
         if (const auto failure = qrFailure(shape, count, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, void* /*scratch*/, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch, const auto&... views) {
             return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
         const int64_t work = 2 * shape.elements() * count.members;
-        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, independent}, noScratch, kernel, src.view(shape),
-                             dst.view(shape));
+        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, SlicesBegin::anywhere}, noScratch, kernel,
+                             src.view(shape), dst.view(shape));
     }
 };
 

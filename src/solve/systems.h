@@ -30,10 +30,10 @@ template <class X, class T> void multiply(X x, int n, T factor) {
 
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
-    void* memory;                                                       // room for the equations, or null
+    Scratch scratch;                                                    // room for the equations, or none
     typename Solver::template Factors<Lanes<T, fullLanes<T>>> factors;  // of a matrix that all systems share, if its order is known
 
-    explicit Systems(void* memory) : memory(memory) {}
+    explicit Systems(Scratch scratch) : scratch(scratch) {}
 
     template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
         constexpr Group<fullLanes<T>> same{};  // all zeros: each lane gets the one matrix
@@ -74,7 +74,8 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     }
     // If a number overflows on the way, the system is solved again in a larger unit, in which small numbers may lose digits.
     template <class B, class X, class... M> bool carefully(Shape shape, const B& b, const X& to, const M&... matrix) const {
-        const auto room = memory ? memory : __builtin_alloca(shape.height * sizeof(T));  // there may be any number of equations
+        const auto room =
+            scratch.bytes ? scratch.base : __builtin_alloca(shape.height * sizeof(T));  // there may be any number of equations
         const auto x = static_cast<Anywhere<T>*>(room);
         for (const T unit : {1, 1 << 16}) {
             Solver::loadRightSides(shape.height, x, b, matrix...);
@@ -97,21 +98,21 @@ struct RowsInOrder {
     template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
 };
 
-// What all solutions share. `scratch` has room for the equations, or is null if they are as many as the unknowns. The views are those of
+// What all solutions share. `scratch` has room for the equations, or none if they are as many as the unknowns. The views are those of
 // the right-hand sides, the solutions and the matrix. Solver<T, elements, array, shared>: `shared` is one matrix for many right-hand sides.
 template <template <class, Elements, bool, bool> class SolverOf, class A, class X, class T, class... Views>
 vmkmStatusCode solveSystems(Shape shape, CountOf<X> count, const Limit& limit, Scratch scratch, const Views&... views) {
-    const auto kernel = [=]<Elements how>(auto members, void* memory, const auto& b, const auto& x, const auto&... matrix) {
+    const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& b, const auto& x, const auto&... matrix) {
         constexpr bool shared = X::array && !A::array;
         using Solver = SolverOf<T, how, X::array, shared>;
-        Systems<Solver, T, shared> systems(memory);
+        Systems<Solver, T, shared> systems(scratch);
         if (shared && members > 1) systems.loadFactors(shape, matrix...);
         return computeMembers<how>(systems, shape, members, b, x, matrix...);
     };
     const int64_t elements = shape.elements(), ofVectors = (int64_t{shape.height} + shape.width) * count.members;
     const int64_t work = (A::array ? count.members : 1) * elements + ofVectors;
     const int64_t nanoseconds = (elements * count.members + ofVectors) / (16 / int64_t{sizeof(T)});
-    return forMembers<T>(count, {work, limit, nanoseconds, independent}, scratch, kernel, views...);
+    return forMembers<T>(count, {work, limit, nanoseconds, SlicesBegin::anywhere}, scratch, kernel, views...);
 }
 
 }  // namespace vmkm
