@@ -227,7 +227,8 @@ TEST(Solve, SolutionsAreFiniteWhateverOverflowsOnTheWay) {
         constexpr T most = std::numeric_limits<T>::max(), factors[] = {10, 0, 1, 10};
         const int32_t order[] = {0, 1}, element = sizeof(T);
         T x[] = {most, -most};
-        call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, As::standard>(), factors, 2 * element, element, order, x, element, x, element, 2);
+        call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, As::standard>(), factors, 2 * element, element, order, x, element, x, element,
+             2);
         EXPECT_NEAR(x[1], most / -5, most * epsilon<T>);
     });
 }

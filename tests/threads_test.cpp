@@ -55,7 +55,7 @@ struct Division {
 struct Call {
     int count;
     int64_t work, nanoseconds;
-    int group = wholeGroups;
+    SlicesBegin begin = SlicesBegin::atWholeGroups;
 };
 
 // 8 threads are there, and the call is expected to use `threads` of them. Members 5 and 2 fail, each in its own way.
@@ -66,19 +66,19 @@ Division divide(const Call& call, int threads) {
     char callers[100];
     std::mutex mutex;
     Meeting meeting(threads);
-    const auto kernel = [&](int32_t objects, void* scratch, Members members) -> vmkmStatusCode {
+    const auto kernel = [&](int32_t objects, Scratch scratch, Members members) -> vmkmStatusCode {
         const int first = members.first;
         meeting.join();
-        std::memset(scratch, first, sizeof callers);
+        std::memset(scratch.elements<char>(sizeof callers), first, sizeof callers);
         const std::lock_guard lock(mutex);
         result.threads.insert(std::this_thread::get_id());
-        result.scratch.insert(scratch);
+        result.scratch.insert(scratch.base);
         result.firsts.insert(first);
         for (int k = first; k < first + objects; ++k) ++result.done[k];
         if (first <= 2 && first + objects > 2) return vmkmErrSingularMatrix;
         return first <= 5 && first + objects > 5 ? vmkmErrNotPositiveDefinite : vmkmOk;
     };
-    const Work work{.amount = call.work, .limit = {1000}, .nanoseconds = call.nanoseconds, .group = call.group};
+    const Work work{.amount = call.work, .limit = {1000}, .nanoseconds = call.nanoseconds, .begin = call.begin};
     result.status = inSlices(Count{call.count}, work, /*adjacent=*/true, {callers, sizeof callers}, kernel, Members{});
     result.threadsAsked = core.threadsAsked;
     EXPECT_EQ(result.done, std::vector<int>(call.count, 1));
@@ -90,7 +90,7 @@ constexpr int64_t second = 1'000'000'000;
 
 TEST(Threads, LongCallsOfFewMembersUseSeveral) {
     for (const int64_t work : {1, 2000}) {
-        const Division seven = divide({7, work, second, independent}, 7);
+        const Division seven = divide({7, work, second, SlicesBegin::anywhere}, 7);
         EXPECT_EQ(seven.scratch.size(), 7);  // each has its own
         EXPECT_EQ(seven.status, vmkmErrSingularMatrix);
     }
@@ -112,20 +112,20 @@ TEST(Threads, DoNotPartGroups) {
 
 TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
     Meeting begun(9), end(9);
-    const auto keepBusy = [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+    const auto keepBusy = [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
         begun.join();
         end.join();
         return vmkmOk;
     };
     const Core core({.threads = 8});
-    std::thread other([&] { spread(8, independent, second, {}, keepBusy); });
+    std::thread other([&] { spread(8, SlicesBegin::anywhere, second, {}, keepBusy); });
     begun.join();
     std::set<std::thread::id> threads;
-    const auto alone = [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+    const auto alone = [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
         threads.insert(std::this_thread::get_id());
         return vmkmOk;
     };
-    EXPECT_EQ(spread(8, independent, second, {}, alone), vmkmOk);
+    EXPECT_EQ(spread(8, SlicesBegin::anywhere, second, {}, alone), vmkmOk);
     EXPECT_EQ(threads, std::set{std::this_thread::get_id()});
     end.join();
     other.join();
@@ -134,8 +134,8 @@ TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
 TEST(Threads, AChildProcessHasItsOwn) {
 #pragma omp parallel num_threads(8)
     {}  // OpenMP's threads are gone in the child, too
-    divide({8, 1, second, independent}, 8);
-    EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, independent}, 8).threads.size())), testing::ExitedWithCode(8), "");
+    divide({8, 1, second, SlicesBegin::anywhere}, 8);
+    EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size())), testing::ExitedWithCode(8), "");
 }
 
 // A process ends with its last thread, whatever the main thread does. Signals would not end this one: helpers take none, but SIGKILL.
@@ -148,7 +148,7 @@ TEST(Threads, EndWithThoseOfTheProgram) {
         timer_t timer;
         const itimerspec afterAMinute{{}, {60, 0}};
         if (timer_create(CLOCK_MONOTONIC, &kill, &timer) != 0 || timer_settime(timer, 0, &afterAMinute, nullptr) != 0) _exit(1);
-        if (divide({8, 1, second, independent}, 8).threads.size() != 8) _exit(1);
+        if (divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size() != 8) _exit(1);
         syscall(SYS_exit, 0);  // as pthread_exit, which would unwind the stack through the test's own frames
     }
     int status = -1;
@@ -168,7 +168,7 @@ TEST(Threads, RunWhereTheCallerMay) {
         sched_setaffinity(0, sizeof callers, &callers);
         Meeting meeting(8);
         std::atomic<int> others = 0;
-        spread(8, independent, second, {}, [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+        spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
             meeting.join();
             cpu_set_t own;
             sched_getaffinity(0, sizeof own, &own);
@@ -183,7 +183,7 @@ TEST(Threads, LeaveSignalsToTheProgram) {
     const Core core({.threads = 8});
     Meeting meeting(8);
     std::atomic<int> open = 0;
-    spread(8, independent, second, {}, [&](int32_t, int32_t, void*) -> vmkmStatusCode {
+    spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
         meeting.join();
         sigset_t blocked;
         pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
@@ -201,7 +201,7 @@ TEST(Threads, ShareTheCallersFloatingPointState) {
         Meeting meeting(8);
         std::atomic<int> others = 0;
         _mm_setcsr(mode | _MM_EXCEPT_DIV_ZERO);
-        spread(8, independent, second, {}, [&](int32_t first, int32_t, void*) -> vmkmStatusCode {
+        spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t first, int32_t, Scratch) -> vmkmStatusCode {
             others += (_mm_getcsr() & ~_MM_EXCEPT_MASK) != mode;
             meeting.join();
             volatile double large = DBL_MAX;
