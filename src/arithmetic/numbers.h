@@ -95,6 +95,7 @@ template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { retur
 template <std::floating_point T> T smaller(T x, T y) { return x < y ? x : y; }
 inline Lanes<float, 4> smaller(Lanes<float, 4> x, Lanes<float, 4> y) { return _mm_min_ps(x, y); }
 inline Lanes<double, 2> smaller(Lanes<double, 2> x, Lanes<double, 2> y) { return _mm_min_pd(x, y); }
+template <class V> Twice<V> smaller(const Twice<V>& x, const Twice<V>& y) { return {smaller(x.a, y.a), smaller(x.b, y.b)}; }
 
 // For which members a mask holds: bit l stands for member l.
 inline unsigned membersIn(bool mask) { return mask; }
