@@ -263,6 +263,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 // springs, a slow oscillation and a fast one, a state that nothing depends on. Each value is as exact as its own size, and each equation of
 // a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
+    const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the last case
     const struct {
         std::vector<double> matrix;
         std::vector<Complex> values;
@@ -281,6 +282,7 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
          10},
         {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
         {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
+        {{5635, 9801, 1.4e-11, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
     };
     inBothTypes([&]<class T>() {
         for (const auto& [matrix, expected, most] : cases) {
@@ -296,6 +298,20 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
             std::sort(found.begin(), found.end(),
                       [](const Complex& x, const Complex& y) { return x.real() + x.imag() < y.real() + y.imag(); });
             for (int j = 0; j < order; ++j) EXPECT_LT(std::abs(found[j] - expected[j]) / std::abs(expected[j]), most * epsilon<T>) << j;
+        }
+    });
+}
+
+// Rows in units of their own, whose small elements belong to large ones of the vectors.
+TEST(GeneralEigen, VectorsHoldInTheCallersUnits) {
+    inBothTypes([]<class T>() {
+        for (const int order : {2, 3, 5, 8}) {
+            Problem<T, As::standard> p(order, 50);
+            for (int k = 0; k < p.count; ++k)
+                p.setBy(k, [&](int i, int j) { return std::ldexp(p.src(k, i, j), (i * 5 + k) % order * 40 / order); });
+            ASSERT_EQ(p.find(both), vmkmOk);
+            for (int k = 0; k < p.count; ++k)
+                EXPECT_LT(std::max(p.errorOf(p.right, k), p.errorOf(p.left, k)), 8) << k << " of order " << order;
         }
     });
 }

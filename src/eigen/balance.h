@@ -1,150 +1,135 @@
 #pragma once
-#include <algorithm>
-#include <bit>
-#include <cmath>
 #include <cstddef>
-#include <cstdint>
-#include <limits>
-#include <type_traits>
+#include <utility>
 
+#include "eigen/exponents.h"
 #include "eigen/square.h"
 
-// Balances a matrix whose rows and columns have units of their own. Errors are relative to its largest element: where units mix, they hide
+// Balances matrices whose rows and columns have units of their own. Errors are relative to the largest element: where units mix, they hide
 // the small eigenvalues. M = P D M' D^-1 P^T has the same ones, whatever the order P and the units D. In M', row and column i are of
-// similar size, and what stands alone is at the ends: it gets no errors from the rest. D has powers of two, so that nothing is rounded.
+// similar size, and the largest come first, for then errors are relative to the size of their rows. What stands alone is at the ends: it
+// gets no errors from the rest. D has powers of two, so that nothing is rounded.
 namespace vmkm::general {
 
-// Of row and column i of M': they are row and column `row` of M, in a unit of 2^exponent.
-struct Origin {
-    int32_t row, exponent;
-};
+// Row and column i of M' are row and column rows[i] of M, in a unit of 2^exponents[i].
+template <class Real> struct Origins { Real *rows, *exponents; };
 
-// The exponent of x, which isn't zero.
-template <class T> int exponentOf(T x) {
-    using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
-    constexpr int digits = std::numeric_limits<T>::digits - 1, most = std::numeric_limits<T>::max_exponent;
-    const int found = static_cast<int>(std::bit_cast<Bits>(x) >> digits & (2 * most - 1));
-    return found > 0 ? found - (most - 1) : std::ilogb(x);
-}
-// x 2^exponent.
-template <class T> T scaled(T x, int exponent) {
-    using Bits = std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>;
-    constexpr int digits = std::numeric_limits<T>::digits - 1, most = std::numeric_limits<T>::max_exponent;
-    if (exponent <= -most + 1 || exponent >= most) return std::ldexp(x, exponent);
-    return x * std::bit_cast<T>(static_cast<Bits>(exponent + most - 1) << digits);
-}
-
-template <class T> class Balancing {
+template <class Real> class Balancing {
 public:
-    // `origins` is room for n of them.
-    Balancing(const Numbers<T>& elements, std::ptrdiff_t n, Origin* origins) : elements(elements), n(n), origins(origins), end(n) {
-        for (std::ptrdiff_t i = 0; i < n; ++i) origins[i] = {static_cast<int32_t>(i), 0};
-    }
+    // `origins` receives n numbers in each list, and `sizes` is room for as many.
+    Balancing(Square<Real> m, const Origins<Real>& origins, Real* sizes)
+        : m(m), rows(origins.rows), exponents(origins.exponents), sizes(sizes) {}
 
-    // Makes M' of M, with elements up to 2, and returns what they have been divided by. Even units it leaves alone, and returns 0.
-    T run() {
-        const int before = size();
-        while (setRowApart()) {}
-        while (setColumnApart()) {}
-        while (equalise()) {}
-        const int after = size();
-        if (wereEven(before - after)) return 0;
+    // Makes M' of the matrices M in which the mask holds, and returns of which: it leaves even units alone. Elements of M' are below
+    // 2^(size + 1), where `size` is the exponent of the largest one. It is that of M at first.
+    Mask<Real> run(const Mask<Real>& where, Real& size) {
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+            rows[i] = forAll<Real>(i);
+            exponents[i] = Real{};
+        }
+        forEach(where, [&](int l) { setApart(l); });
+        while (equalise(where)) {}
 
-        shrinkCouplings(after);
-        const int unit = std::max(after, std::numeric_limits<T>::min_exponent);  // not 0, which would say that they were even
-        for (std::ptrdiff_t i = 0; i < n; ++i)
-            for (std::ptrdiff_t j = 0; j < n; ++j) m(i, j) = scaled(m(i, j), origins[j].exponent - origins[i].exponent - unit);
-        return std::ldexp(T{1}, unit);
+        Real after = Real(exponentOfZero<Real>), least{}, most{};
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+            after = larger(after, choose(isApart(i), exponentOf(m(i, i)), sizes[i]));
+            least = smaller(least, exponents[i]);
+            most = larger(most, exponents[i]);
+        }
+        // With next to nothing to gain, the matrix stays as it is, and results keep their bits.
+        const Mask<Real> mixed = where & !((most - least < Real(4)) & (size - after < Real(3)));
+        if (!any(mixed)) return mixed;
+        assign(mixed, size, larger(after, Real(std::numeric_limits<NumberOf<Real>>::min_exponent)));
+
+        forEach(mixed, [&](int l) { sort(l); });
+        if (any(mixed & (Real(apart) <= larger(most, -least)))) shrinkCouplings(size);
+        for (std::ptrdiff_t i = 0; i < m.n; ++i)
+            for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(mixed, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
+        return mixed;
     }
 
 private:
-    static constexpr int ofZero = -1'000'000'000;  // its exponent: below all others, whatever the units
+    // What stands alone has this exponent at first, or its opposite: beside the rest, its couplings are then next to nothing.
+    static constexpr NumberOf<Real> apart = 0x1p22;
+    Mask<Real> isApart(std::ptrdiff_t i) const { return magnitude(exponents[i]) == Real(apart); }
 
-    T& m(std::ptrdiff_t i, std::ptrdiff_t j) const { return elements[i * n + j]; }
-
-    // Of an element in its new units. The elements themselves change in the end: on the way, they might overflow.
-    int exponent(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        return m(i, j) == 0 ? ofZero : exponentOf(m(i, j)) + origins[j].exponent - origins[i].exponent;
-    }
-
-    // The exponent of the largest element, but for the couplings of what was set apart.
-    int size() const {
-        int most = ofZero;
-        for (std::ptrdiff_t i = 0; i < n; ++i) most = std::max(most, exponent(i, i));
-        for (std::ptrdiff_t i = first; i < end; ++i)
-            for (std::ptrdiff_t j = first; j < end; ++j) most = std::max(most, exponent(i, j));
-        return most == ofZero ? 0 : most;
-    }
-
-    void exchange(std::ptrdiff_t a, std::ptrdiff_t b) {
+    void exchange(int l, std::ptrdiff_t a, std::ptrdiff_t b) {
+        const auto swap = [l](Real& x, Real& y) { std::swap(numbersOf(l, &x)[0], numbersOf(l, &y)[0]); };
         if (a == b) return;
-        std::swap(origins[a], origins[b]);
-        for (std::ptrdiff_t i = 0; i < n; ++i) std::swap(m(a, i), m(b, i));
-        for (std::ptrdiff_t i = 0; i < n; ++i) std::swap(m(i, a), m(i, b));
+        for (Real* const list : {rows, exponents, sizes}) swap(list[a], list[b]);
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) swap(m(a, i), m(b, i));
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) swap(m(i, a), m(i, b));
     }
 
-    // Whether row or column i of what is left is zero beside its diagonal element.
-    template <class Element> bool areZero(std::ptrdiff_t i, const Element& element) const {
-        for (std::ptrdiff_t j = first; j < end; ++j)
-            if (j != i && element(j) != 0) return false;
-        return true;
-    }
     // A row that depends on no others goes to the end, and a column that no others depend on to the beginning: their diagonal elements are
-    // eigenvalues. These return whether there was one.
-    bool setRowApart() {
+    // eigenvalues.
+    void setApart(int l) {
+        std::ptrdiff_t first = 0, end = m.n;  // what is not set apart
+        const auto isAlone = [&](std::ptrdiff_t i, std::ptrdiff_t rowStep, std::ptrdiff_t columnStep) {
+            for (std::ptrdiff_t j = first; j < end; ++j)
+                if (j != i && numbersOf(l, m.elements)[i * rowStep + j * columnStep] != 0) return false;
+            return true;
+        };
         for (std::ptrdiff_t i = end; i-- > first;)
-            if (areZero(i, [&](std::ptrdiff_t j) { return m(i, j); })) {
-                exchange(i, --end);
-                return true;
+            if (isAlone(i, m.n, 1)) {
+                exchange(l, i, --end);
+                numbersOf(l, exponents)[end] = -apart;
+                i = end;
             }
-        return false;
-    }
-    bool setColumnApart() {
         for (std::ptrdiff_t j = first; j < end; ++j)
-            if (areZero(j, [&](std::ptrdiff_t i) { return m(i, j); })) {
-                exchange(j, first++);
-                return true;
+            if (isAlone(j, 1, m.n)) {
+                exchange(l, j, first);
+                numbersOf(l, exponents)[first++] = apart;
+                j = first - 1;
             }
-        return false;
     }
 
     // One step towards rows and columns of similar size. Returns whether any have changed.
-    bool equalise() {
-        bool changed = false;
-        for (std::ptrdiff_t i = first; i < end; ++i) {
-            int row = ofZero, column = ofZero;
-            for (std::ptrdiff_t j = first; j < end; ++j) {
-                row = std::max(row, exponent(i, j));
-                column = std::max(column, exponent(j, i));
+    bool equalise(const Mask<Real>& where) {
+        Mask<Real> changed{};
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+            Real row = Real(exponentOfZero<Real>), column = row;
+            for (std::ptrdiff_t j = 0; j < m.n; ++j) {
+                row = larger(row, exponentOf(m(i, j)) + exponents[j]);
+                column = larger(column, exponentOf(m(j, i)) - exponents[j]);
             }
-            const int half = (row - column) / 2;
-            origins[i].exponent += half;
-            changed = changed || half != 0;
+            sizes[i] = row - exponents[i];
+            const Real step = choose(where & !isApart(i), half(sizes[i] - (column + exponents[i])), Real{});
+            exponents[i] = exponents[i] + step;
+            changed = changed | !(step == Real{});
         }
-        return changed;
+        return any(changed);
     }
 
-    // Whether there is next to nothing to gain: then the matrix stays as it is, and results keep their bits. `gain` is the exponent by
-    // which the largest element has shrunk.
-    bool wereEven(int gain) const {
-        const auto [least, most] =
-            std::minmax_element(origins, origins + n, [](const Origin& a, const Origin& b) { return a.exponent < b.exponent; });
-        const bool allCoupled = first == 0 && end == n;
-        return allCoupled && most->exponent - least->exponent < 4 && gain < 3;
+    void sort(int l) {
+        const auto size = [&](std::ptrdiff_t i) {
+            const NumberOf<Real> exponent = numbersOf(l, exponents)[i];
+            return magnitude(exponent) == apart ? exponent : numbersOf(l, sizes)[i];
+        };
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+            std::ptrdiff_t largest = i;
+            for (std::ptrdiff_t j = i + 1; j < m.n; ++j)
+                if (size(largest) < size(j)) largest = j;
+            exchange(l, i, largest);
+        }
     }
 
     // What was set apart may have any unit. It gets one in which its couplings are no larger than the rest.
-    void shrinkCouplings(int size) {
-        for (std::ptrdiff_t j = end; j < n; ++j)
-            for (std::ptrdiff_t i = 0; i < j; ++i) origins[j].exponent -= std::max(exponent(i, j) - size, 0);
-        for (std::ptrdiff_t i = first; i-- > 0;)
-            for (std::ptrdiff_t j = i + 1; j < n; ++j) origins[i].exponent += std::max(exponent(i, j) - size, 0);
+    void shrinkCouplings(const Real& size) {
+        for (std::ptrdiff_t j = 0; j < m.n; ++j) {
+            Real most = size;
+            for (std::ptrdiff_t i = 0; i < j; ++i) most = larger(most, exponentOf(m(i, j)) - exponents[i]);
+            assign(exponents[j] == Real(-apart), exponents[j], size - most);
+        }
+        for (std::ptrdiff_t i = m.n; i-- > 0;) {
+            Real most = size;
+            for (std::ptrdiff_t j = i + 1; j < m.n; ++j) most = larger(most, exponentOf(m(i, j)) + exponents[j]);
+            assign(exponents[i] == Real(apart), exponents[i], most - size);
+        }
     }
 
-    Numbers<T> elements;
-    std::ptrdiff_t n;
-    Origin* origins;
-    std::ptrdiff_t first = 0, end;  // what is not set apart
+    const Square<Real> m;
+    Real *const rows, *const exponents, *const sizes;
 };
 
 }  // namespace vmkm::general

@@ -26,19 +26,19 @@ template <class Real, class Sources> void read(const Memory<Real>& memory, const
 
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
 // Of the left ones the conjugate is written: vmkm.h reads them as u - i w.
-template <class Real, class Vectors> void writeVectors(GeneralSolver<Real>& solver, Side side, const Vectors& vectors) {
-    if (side == Side::left) solver.transpose();
-    for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
-        const Real sign = solver.sign(i);
+template <class Real, class Vectors> void writeVectors(Solution<Real>& solution, Side side, const Vectors& vectors) {
+    if (side == Side::left) solution.transpose();
+    for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
+        const Real sign = solution.sign(i);
         const Mask<Real> isSecond = sign < Real{};
         if (!any(!isSecond)) continue;
-        const Eigenvector<Real>& v = solver.vector(i);
+        const Eigenvector<Real>& v = solution.vector(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
             if (numberOf(l, sign) < 0) continue;
             const auto to = vectors[l];
-            for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
+            for (std::ptrdiff_t r = 0; r < solution.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
             if (numberOf(l, sign) > 0)
-                for (std::ptrdiff_t r = 0; r < solver.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
+                for (std::ptrdiff_t r = 0; r < solution.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
         }
     }
 }
@@ -47,16 +47,16 @@ template <Side... sides, class Real, class Sources, class Values, class... Vecto
 vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, const Values& realParts, const Values& imaginaryParts,
                           const Vectors&... vectors) {
     read(memory, sources);
-    GeneralSolver<Real> solver(memory);
-    for (std::ptrdiff_t i = 0; i < solver.n; ++i) {
-        const Complex<Real> value = solver.value(i);
+    Solution<Real> solution = solve(memory);
+    for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
+        const Complex<Real> value = solution.value(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {
             write(numberOf(l, value.re), realParts[l].at(0, i));
             write(numberOf(l, value.im), imaginaryParts[l].at(0, i));
         }
     }
-    (writeVectors(solver, sides, vectors), ...);
-    return solver.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
+    (writeVectors(solution, sides, vectors), ...);
+    return solution.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
 // The caller's memory may begin anywhere: elementsFor(n) leaves room for this.
@@ -72,13 +72,12 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
     };
     constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
     if (count == 1 || n > largestInGroups) {
-        const auto origins = static_cast<Origin*>(__builtin_alloca(n * sizeof(Origin)));
-        return solveAll(Memory<T>{n, withVectors, aligned<T>(scratch), origins});
+        const auto origins = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));
+        return solveAll(Memory<T>{n, withVectors, aligned<T>(scratch), {origins, origins + n}});
     }
-    constexpr int lanes = 2 * fullLanes<T>;  // two registers: while one waits for a root or a quotient, the other computes
-    RealOf<T, lanes> elements[elementsFor(largestInGroups, withVectors)];
-    Origin origins[lanes * largestInGroups];
-    return solveAll(Memory<RealOf<T, lanes>>{n, withVectors, elements, origins});
+    using Group = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
+    Group elements[elementsFor(largestInGroups, withVectors)], rows[largestInGroups], exponents[largestInGroups];
+    return solveAll(Memory<Group>{n, withVectors, elements, {rows, exponents}});
 }
 
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {
@@ -95,7 +94,7 @@ template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, D
 template <Side, class Operand> using For = Operand;
 
 template <class X, Side... sides> struct EigenValues {
-    // The right ones first: for the left ones the solver is transposed, and not back.
+    // The right ones first: for the left ones the solution is transposed, and not back.
     static constexpr std::array<Side, sizeof...(sides)> order{sides...};
     static_assert(std::ranges::is_sorted(order));
 

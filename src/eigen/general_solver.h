@@ -18,7 +18,7 @@ template <class Real> struct Memory {
     std::ptrdiff_t n;
     bool withVectors;
     Real* elements;
-    Origin* origins;  // n for each matrix
+    Origins<Real> origins;
 
     Square<Real> matrix(int i) const { return {elements + i * n * n, n}; }
     Real* column(int i) const { return matrix(withVectors ? 3 : 1).elements + i * n; }
@@ -28,23 +28,19 @@ template <class Real> struct Memory {
     }
 };
 
-// Solves when it is made. Then it has the eigenvalues, and finds vectors. Its functions must not be inlined where they are long: they would
+// Solved matrices: they have their eigenvalues, and find their vectors. The functions must not be inlined where they are long: they would
 // be compiled for each way in which the caller's elements may lie, and the library be 600 KB larger.
-template <class Real> class GeneralSolver {
+template <class Real> class Solution {
 public:
-    [[gnu::noinline]] explicit GeneralSolver(const Memory<Real>& memory)
-        : n(memory.n), form(memory.form()), found{memory.column(1), memory.column(2), memory.column(3)}, units(form.t, memory.origins) {
-        if (memory.withVectors) {
-            std::fill(form.re.elements, form.im.row(n), Real{});
-            for (std::ptrdiff_t i = 0; i < n; ++i) form.re(i, i) = Real(1);
-        }
-        reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
-        failed = iterate(form.t, form.re, units.balanced) | !units.finite;
-        makeTriangular(form);
+    const std::ptrdiff_t n;
 
-        units.balanced = units.balanced & !failed;  // others may have infinite vectors, which can't be restored
-        one = choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1));
-    }
+    Solution(const Memory<Real>& memory, const TriangularForm<Real>& form, const Units<Real>& units, const Mask<Real>& failed)
+        : n(memory.n),
+          form(form),
+          found{memory.column(1), memory.column(2), memory.column(3)},
+          units(units),
+          failed(failed),
+          one(choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1))) {}
 
     bool anyFailed() const { return any(failed); }
     Complex<Real> value(std::ptrdiff_t i) const { return form.value(i) * (units.ofValues * one); }
@@ -52,8 +48,8 @@ public:
     // From now on, vectors are those of the transposes.
     [[gnu::noinline]] void transpose() {
         general::transpose(form);
-        units.transpose();
-        isTransposed = true;
+        for (std::ptrdiff_t i = 0; i < n; ++i) units.origins.exponents[i] = -units.origins.exponents[i];
+        isTransposed = !isTransposed;
     }
     // Above zero for the first value of a pair, below for the second.
     Real sign(std::ptrdiff_t i) const { return isTransposed ? -form.imaginary[place(i)] : form.imaginary[i]; }
@@ -66,18 +62,32 @@ public:
         return found;
     }
 
-    const std::ptrdiff_t n;
-
 private:
     // The transposes' values stand in reverse order.
     std::ptrdiff_t place(std::ptrdiff_t i) const { return isTransposed ? n - 1 - i : i; }
 
     const TriangularForm<Real> form;
     const Eigenvector<Real> found;  // the last one
-    Units<Real> units;
-    Mask<Real> failed;
-    Real one;  // NaN for those that have failed, as all their results
+    const Units<Real> units;
+    const Mask<Real> failed;
+    const Real one;  // NaN for those that have failed, as all their results
     bool isTransposed = false;
 };
+
+// Solves the matrices in this memory.
+template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
+    const TriangularForm<Real> form = memory.form();
+    const Units<Real> units = changeUnits(form.t, memory.origins, memory.column(1));
+    if (memory.withVectors) {
+        std::fill(form.re.elements, form.im.row(memory.n), Real{});
+        for (std::ptrdiff_t i = 0; i < memory.n; ++i) form.re(i, i) = Real(1);
+    }
+    reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
+    Mask<Real> endless{};
+    if (memory.n == 2) splitPair(form.t, units.balanced);
+    else endless = iterate(form.t, form.re);
+    makeTriangular(form);
+    return Solution<Real>(memory, form, units, endless | !units.finite);
+}
 
 }  // namespace vmkm::general

@@ -80,17 +80,6 @@ template <class Real> Bulge<Real> firstBulge(const Mask<Real>& where, Square<Rea
     return {x, (h(k + 1, k + 1) - shifts.a) + fromOther, h(k + 2, k + 1)};
 }
 
-// Moves the tops of blocks down. Shifts get lost on their way through small elements, and the sweeps go round in circles. Between two of
-// these a sweep can begin as well: the elements that it leaves out are within epsilon of the largest.
-template <class Real> void beginLater(const Mask<Real>& where, Square<Real> h, const Shifts<Real>& shifts, Blocks<Real>& blocks) {
-    for (std::ptrdiff_t k = blocks.first + 1; k < blocks.last - 1; ++k) {
-        const Mask<Real> inside = where & (blocks.top < Real(k)) & (Real(k + 1) < blocks.bottom);
-        const Bulge<Real> bulge = firstBulge(inside, h, k, shifts);
-        const Real leftOut = magnitude(h(k, k - 1)) * (magnitude(bulge.y) + magnitude(bulge.z));
-        assign(inside & (leftOut <= magnitude(bulge.x) * epsilon<Real>), blocks.top, Real(k));
-    }
-}
-
 // Reflects two or three neighbouring rows, or columns.
 template <int length, class Real> struct ShortReflection {
     Real tau, y, z;  // I - tau v v^T, where v is (1, y, z)
@@ -120,11 +109,9 @@ void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const
         bulge = {h(k, k - 1), h(k + 1, k - 1), length == 3 ? h(k + 2, k - 1) : Real{}};
         for (int i = 1; i < length; ++i) h(k + i, k - 1) = Real{};
     }
-    const Real before = bulge.x;
     if (length == 3 && any(begins)) assign(begins, bulge, firstBulge(begins, h, k, shifts));
     const Reflection<Real> found(bulge.x, bulge.y * bulge.y + bulge.z * bulge.z);
-    // Where a bulge begins, `before` is 0 unless beginLater has moved the top.
-    if (k > 0) h(k, k - 1) = choose(begins, before - before * found.tau, found.beta);
+    if (k > 0) h(k, k - 1) = choose(begins, Real{}, found.beta);
 
     const ShortReflection<length, Real> reflect{found.tau, bulge.y / found.divisor, bulge.z / found.divisor};
     const bool all = zTransposed.elements;
@@ -156,21 +143,22 @@ template <class Real> struct Cycles {
     }
 };
 
+// Order 2 is one block already. Where units mix, its coupling may look small and be large in the caller's units: it stays, unless its
+// product with the other one is lost.
+template <class Real> void splitPair(Square<Real> h, const Mask<Real>& balanced) {
+    constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
+    const Real coupling = h(1, 0);
+    split(h, 2, Real{});
+    assign(balanced & (least < magnitude(h(0, 1) * coupling)), h(1, 0), coupling);
+}
+
 // Leaves H with blocks of one and two rows, and multiplies Z by what leads there. Returns for which matrices this takes too long.
-template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed, const Mask<Real>& balanced) {
-    if (h.n == 2) {
-        // One block already. In balanced units a small coupling counts, for it may be large in the caller's, unless its square is lost.
-        constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
-        const Real coupling = choose(balanced & (least < magnitude(h(0, 1) * h(1, 0))), h(1, 0), Real{});
-        split(h, 2, Real{});
-        assign(!(coupling == Real{}), h(1, 0), coupling);
-        return {};
-    }
+template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
     Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
         const Real stuck = choose(Real(1) < cycles.count, cycles.row, Real{});
-        Blocks<Real> blocks = split(h, end, stuck);
+        const Blocks<Real> blocks = split(h, end, stuck);
         if (blocks.last == 0 || budget == 0) return Real{} < blocks.bottom;
         end = blocks.last + 1;
 
@@ -178,9 +166,6 @@ template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTranspose
         const Mask<Real> cycleEnds = cycles.next(blocks.bottom);
         const Real distance = blocks.below * cycles.count * NumberOf<Real>(1.3), elsewhere = blocks.corner.d + distance;
         const Shifts<Real> shifts = choose(cycleEnds, Shifts<Real>{elsewhere, elsewhere, -distance * distance}, blocks.corner.closer());
-
-        const Mask<Real> circling = balanced & (Real{} < cycles.count);  // others keep their bits
-        if (any(circling)) beginLater(circling, h, shifts, blocks);
         sweep(h, zTransposed, blocks, shifts);
     }
 }

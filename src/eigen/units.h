@@ -1,6 +1,5 @@
 #pragma once
-#include <cmath>
-#include <limits>
+#include <utility>
 
 #include "eigen/balance.h"
 #include "eigen/range.h"
@@ -26,56 +25,43 @@ template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest
     return least < largest * small;
 }
 
-template <class Real> class Units {
-    using T = NumberOf<Real>;
-
-public:
-    // Changes the units of m. A matrix that is not finite becomes 0, to be solved at once. `origins` is room for n of each matrix.
-    Units(Square<Real> m, Origin* origins) : n(m.n), origins(origins) {
-        Range<Real> range;
-        for (const Real* x = m.elements; x != m.row(n); ++x) range.include(*x);
-        finite = range.finite;
-
-        Real ofBalanced{};
-        forEach(finite & mayMixUnits(m, range.largest),
-                [&](int l) { numbersOf(l, &ofBalanced)[0] = Balancing<T>(numbersOf(l, m.elements), n, origins + l * n).run(); });
-        balanced = Real{} < ofBalanced;
-        ofValues = choose(balanced, ofBalanced, powerOfTwo(range.largest));
-        const Real factor = choose(balanced, Real(1), Real(1) / ofValues);
-        for (Real* x = m.elements; x != m.row(n); ++x) *x = choose(finite, *x * factor, Real{});
-    }
-
-    // From now on, vectors are those of the transposes.
-    void transpose() {
-        forEach(balanced, [&](int l) {
-            for (std::ptrdiff_t i = 0; i < n; ++i) origins[l * n + i].exponent *= -1;
-        });
-    }
+template <class Real> struct Units {
+    std::ptrdiff_t n;
+    Mask<Real> finite, balanced;  // which matrices are
+    Real ofValues;                // the unit of the eigenvalues
+    Origins<Real> origins;        // of balanced matrices
 
     // Brings the vectors of balanced matrices back into the units and the order of their origins. Their largest elements are then near 1.
     // `room` is for a vector.
     void restore(Real* re, Real* im, Real* room) const {
-        forEach(balanced, [&](int l) {
-            const Origin* const origin = origins + l * n;
-            int largest = std::numeric_limits<int>::min();  // exponent
-            for (std::ptrdiff_t i = 0; i < n; ++i) {
-                const T size = larger(magnitude(numbersOf(l, re)[i]), magnitude(numbersOf(l, im)[i]));
-                if (size > 0) largest = std::max(largest, exponentOf(size) + origin[i].exponent);
-            }
-            for (Real* const part : {re, im}) {
-                const Numbers<T> numbers = numbersOf(l, part), restored = numbersOf(l, room);
-                for (std::ptrdiff_t i = 0; i < n; ++i) restored[origin[i].row] = scaled(numbers[i], origin[i].exponent - largest);
-                for (std::ptrdiff_t i = 0; i < n; ++i) numbers[i] = restored[i];
-            }
-        });
+        if (!any(balanced)) return;
+        Real largest = Real(exponentOfZero<Real>);
+        for (std::ptrdiff_t i = 0; i < n; ++i)
+            largest = larger(largest, exponentOf(larger(magnitude(re[i]), magnitude(im[i]))) + origins.exponents[i]);
+        for (Real* const part : {re, im}) {
+            for (std::ptrdiff_t i = 0; i < n; ++i) assign(balanced, part[i], scaled(part[i], origins.exponents[i] - largest));
+            std::copy_n(part, n, room);
+            forEach(balanced, [&](int l) {
+                for (std::ptrdiff_t i = 0; i < n; ++i)
+                    numbersOf(l, part)[static_cast<std::ptrdiff_t>(numbersOf(l, origins.rows)[i])] = numbersOf(l, room)[i];
+            });
+        }
     }
-
-    Mask<Real> finite, balanced;  // which matrices are
-    Real ofValues;                // the unit of the eigenvalues
-
-private:
-    std::ptrdiff_t n;
-    Origin* origins;  // one matrix after the other
 };
+
+// Changes the units of m, and says to which. A matrix that is not finite becomes 0, to be solved at once. `origins` receives n numbers in
+// each list, and `room` is for as many.
+template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* room) {
+    Range<Real> range;
+    for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
+    const Real ofEven = powerOfTwo(range.largest);
+
+    const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
+    Real size = exponentOf(range.largest);
+    const Mask<Real> balanced = any(mixed) ? Balancing<Real>(m, origins, room).run(mixed, size) : Mask<Real>{};
+    const Real factor = choose(balanced, Real(1), Real(1) / ofEven);
+    for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
+    return {m.n, range.finite, balanced, choose(balanced, powerOfTwoTo(size), ofEven), origins};
+}
 
 }  // namespace vmkm::general
