@@ -27,7 +27,7 @@ template <class Real, class Sources> void read(const Memory<Real>& memory, const
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
 // Of the left ones the conjugate is written: vmkm.h reads them as u - i w.
 template <class Real, class Vectors> void writeVectors(Solution<Real>& solution, Side side, const Vectors& vectors) {
-    if (side == Side::left) solution.transpose();
+    solution.setTransposed(side == Side::left);
     for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
         const Real sign = solution.sign(i);
         const Mask<Real> isSecond = sign < Real{};
@@ -94,10 +94,6 @@ template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, D
 template <Side, class Operand> using For = Operand;
 
 template <class X, Side... sides> struct EigenValues {
-    // The right ones first: for the left ones the solution is transposed, and not back.
-    static constexpr std::array<Side, sizeof...(sides)> order{sides...};
-    static_assert(std::ranges::is_sorted(order));
-
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src,
                                          For<sides, typename X::template Operand<D, T>>... vectors, Dense<T> realParts,

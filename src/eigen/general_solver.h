@@ -20,7 +20,9 @@ template <class Real> struct Memory {
     Real* elements;
     Origins<Real> origins;
 
+    // 0 becomes T, the others Z.
     Square<Real> matrix(int i) const { return {elements + i * n * n, n}; }
+    // 0 belongs to T. The others are room for each step.
     Real* column(int i) const { return matrix(withVectors ? 3 : 1).elements + i * n; }
     TriangularForm<Real> form() const {
         if (withVectors) return {matrix(0), column(0), matrix(1), matrix(2)};
@@ -45,11 +47,12 @@ public:
     bool anyFailed() const { return any(failed); }
     Complex<Real> value(std::ptrdiff_t i) const { return form.value(i) * (units.ofValues * one); }
 
-    // From now on, vectors are those of the transposes.
-    [[gnu::noinline]] void transpose() {
-        general::transpose(form);
+    // Whether vectors are those of the transposes from now on.
+    [[gnu::noinline]] void setTransposed(bool transposed) {
+        if (transposed == isTransposed) return;
+        isTransposed = transposed;
+        transpose(form);
         for (std::ptrdiff_t i = 0; i < n; ++i) units.origins.exponents[i] = -units.origins.exponents[i];
-        isTransposed = !isTransposed;
     }
     // Above zero for the first value of a pair, below for the second.
     Real sign(std::ptrdiff_t i) const { return isTransposed ? -form.imaginary[place(i)] : form.imaginary[i]; }

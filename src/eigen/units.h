@@ -54,14 +54,13 @@ template <class Real> struct Units {
 template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* room) {
     Range<Real> range;
     for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
-    const Real ofEven = powerOfTwo(range.largest);
-
     const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
-    Real size = exponentOf(range.largest);
-    const Mask<Real> balanced = any(mixed) ? Balancing<Real>(m, origins, room).run(mixed, size) : Mask<Real>{};
-    const Real factor = choose(balanced, Real(1), Real(1) / ofEven);
+    Balanced<Real> balanced{};
+    if (any(mixed)) balanced = Balancing<Real>(m, origins, room).run(mixed, range.largest);
+
+    const Real unit = powerOfTwo(range.largest), factor = choose(balanced.where, Real(1), Real(1) / unit);
     for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
-    return {m.n, range.finite, balanced, choose(balanced, powerOfTwoTo(size), ofEven), origins};
+    return {m.n, range.finite, balanced.where, choose(balanced.where, powerOfTwoTo(balanced.size), unit), origins};
 }
 
 }  // namespace vmkm::general
