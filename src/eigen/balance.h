@@ -55,6 +55,8 @@ public:
 private:
     // What stands alone has this exponent at first, or its opposite: beside the rest, its couplings are then next to nothing.
     static constexpr NumberOf<Real> apart = 0x1p22;
+    static_assert(apart < -exponentOfZero<Real>, "zero is less than that");
+    static_assert(apart - exponentOfZero<Real> < 2 / epsilon<Real>, "sums of these whole numbers are exact");
     Mask<Real> isApart(std::ptrdiff_t i) const { return magnitude(exponents[i]) == Real(apart); }
 
     void exchange(int l, std::ptrdiff_t a, std::ptrdiff_t b) {

@@ -14,8 +14,8 @@ template <class Real, class Change> Real inRegisters(const Real& x, const Change
     else return change(x);
 }
 
-// A number's exponent lies before its `fraction` bits, `bias` above its value. To add `whole` to a whole number moves that to the last
-// bits.
+// Where a number has its exponent: before the bits of its fraction, and larger by `bias`. The sum of `whole` and a whole number has that
+// number in its last bits.
 template <class T> struct Format {
     using Bits = Lanes<std::conditional_t<sizeof(T) == 4, uint32_t, uint64_t>, fullLanes<T>>;
     static constexpr int fraction = std::numeric_limits<T>::digits - 1;
