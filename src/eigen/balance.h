@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <limits>
 #include <utility>
 
 #include "eigen/exponents.h"

@@ -1,4 +1,8 @@
 #pragma once
+#include <cstdint>
+#include <limits>
+#include <type_traits>
+
 #include "arithmetic/numbers.h"
 
 // Exponents as whole numbers of the type Real: those of several matrices are added and compared side by side, as their elements are.

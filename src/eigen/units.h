@@ -1,5 +1,6 @@
 #pragma once
-#include <utility>
+#include <algorithm>
+#include <cstddef>
 
 #include "eigen/balance.h"
 #include "eigen/range.h"
