@@ -55,14 +55,26 @@ template <class T, class Length> constexpr bool columnsPay = false;
 template <int n> constexpr bool columnsPay<float, Constant<n>> = n == 2 || n == 3;
 template <int n> constexpr bool columnsPay<double, Constant<n>> = n == 3 || n == 5;
 
+// Which elements a group finds next to each other in memory. For a single member, they are adjacent in its rows or nowhere.
+enum class Adjacent {
+    inRows,
+    throughout,  // in rows, and the members follow each other without gaps
+    inColumns,
+    acrossMembers,  // the same element of each
+    nowhere,
+};
+constexpr bool areInRows(Adjacent elements) { return elements == Adjacent::inRows || elements == Adjacent::throughout; }
+
 // One member, or a group of as many as a register has lanes. Real is a number, or a register with that of each member: so a sum is written
-// once for both. A group may be `gapless`: see areGapless.
-template <int count, Elements elements, bool gapless, class Terms> struct Members {
+// once for both.
+template <int count, Adjacent elements, class Terms> struct Members {
     using T = typename Terms::T;
     using Real = RealOf<T, count>;
     using Block = reduce::Block<T, count>;
     static constexpr int members = count, lanes = fullLanes<T>;
-    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent, inColumns = isGroup && adjacent && gapless;
+    static constexpr bool isGroup = count > 1, adjacent = areInRows(elements);
+    // Up to this width, rows are worth a loop of their own in a group: of known width, they come faster.
+    static constexpr int knownWidths = elements == Adjacent::inColumns ? 8 : 3;
 
     Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
@@ -76,7 +88,7 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
 
     // The n terms of row i from term j on.
     template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        static_assert(!inColumns, "columns hold whole vectors: see `vector`");
+        static_assert(elements != Adjacent::throughout, "such members are read whole: see `vector`");
         std::array<Real, n> row;
         if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), [&](int m) { return place(m, i, j); });
         else
@@ -86,9 +98,29 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
     }
     Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
 
+    // Calls use(row) for rows `i` to `height`, of n terms each. Where elements of a column are adjacent, rows come in blocks.
+    template <int n, class Use> void forRows(int i, int height, const Use& use) const {
+        if constexpr (elements == Adjacent::inColumns) {
+            const auto block = [&]<int rows>(Constant<rows>) {
+                Real columns[n][rows];
+                for (int j = 0; j < n; ++j) loadAdjacent<rows, members, T>(columns[j], [&](int m) { return place(m, i, j); });
+                for (int r = 0; r < rows; ++r) {
+                    std::array<Real, n> row;
+                    for (int j = 0; j < n; ++j) row[j] = terms.term(columns[j][r], j);
+                    use(row);
+                }
+                i += rows;
+            };
+            while (i + lanes <= height) block(Constant<lanes>{});
+            withConstant<1, lanes - 1>(height - i, block);
+        } else {
+            for (; i < height; ++i) use(row<n>(i, 0));
+        }
+    }
+
     // All terms of a vector of n.
     template <int n> std::array<Real, n> vector() const {
-        if constexpr (inColumns) {
+        if constexpr (elements == Adjacent::throughout) {
             std::array<Real, n> vector;
             loadColumns(vector, place(0, 0, 0));
             for (int j = 0; j < n; ++j) vector[j] = terms.term(vector[j], j);
@@ -128,7 +160,7 @@ private:
         else return member[m].at(i, j);
     }
     Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        if constexpr (gapless) return loadWhole<Real>(place(0, i, j));  // a pointer leads to the element of all members, one by one
+        if constexpr (elements == Adjacent::acrossMembers) return loadWhole<Real>(place(0, i, j));
         else return loadEach<members, T>([&](int m) { return place(m, i, j); });
     }
 };
