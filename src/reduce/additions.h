@@ -41,7 +41,7 @@ auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t 
     return sum;
 }
 
-// Neighbours add up, then their sums, and so on.
+// Pairs of adjacent values add up, then pairs of their sums, and so on.
 template <int count, class Value> Value sumInPairs(const Value* values) {
     if constexpr (count == 1) return *values;
     else return sumInPairs<count / 2>(values) + sumInPairs<count / 2>(values + count / 2);

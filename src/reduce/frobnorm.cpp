@@ -164,7 +164,7 @@ template <class X> struct FrobNorm {
             const auto norms = [&](const auto& sumOf) {
                 if constexpr (X::array && isFloat && elements == Elements::strided)  // of doubles, whole registers save no time
                     if (matrices.rowStride == sizeof(T))
-                        return reduceInGroups<Result::root, Adjacent::inColumns>(results.base, members, squares, sumOf);
+                        return reduceInGroups<Result::root, Neighbours::inColumns>(results.base, members, squares, sumOf);
                 reduceMembers<Result::root, elements>(results.base, members, squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);

@@ -56,25 +56,25 @@ template <int n> constexpr bool columnsPay<float, Constant<n>> = n == 2 || n == 
 template <int n> constexpr bool columnsPay<double, Constant<n>> = n == 3 || n == 5;
 
 // Which elements a group finds next to each other in memory. For a single member, they are adjacent in its rows or nowhere.
-enum class Adjacent {
+enum class Neighbours {
     inRows,
     throughout,  // in rows, and the members follow each other without gaps
     inColumns,
     acrossMembers,  // the same element of each
     nowhere,
 };
-constexpr bool areInRows(Adjacent elements) { return elements == Adjacent::inRows || elements == Adjacent::throughout; }
+constexpr bool areInRows(Neighbours which) { return which == Neighbours::inRows || which == Neighbours::throughout; }
 
 // One member, or a group of as many as a register has lanes. Real is a number, or a register with that of each member: so a sum is written
 // once for both.
-template <int count, Adjacent elements, class Terms> struct Members {
+template <int count, Neighbours neighbours, class Terms> struct Members {
     using T = typename Terms::T;
     using Real = RealOf<T, count>;
     using Block = reduce::Block<T, count>;
     static constexpr int members = count, lanes = fullLanes<T>;
-    static constexpr bool isGroup = count > 1, adjacent = areInRows(elements);
+    static constexpr bool isGroup = count > 1, adjacent = areInRows(neighbours);
     // Up to this width, rows are worth a loop of their own in a group: of known width, they come faster.
-    static constexpr int knownWidths = elements == Adjacent::inColumns ? 8 : 3;
+    static constexpr int knownWidths = neighbours == Neighbours::inColumns ? 8 : 3;
 
     Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
@@ -88,11 +88,11 @@ template <int count, Adjacent elements, class Terms> struct Members {
 
     // The n terms of row i from term j on.
     template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        static_assert(elements != Adjacent::throughout, "such members are read whole: see `vector`");
+        static_assert(neighbours != Neighbours::throughout, "such members are read whole: see `vector`");
         std::array<Real, n> row;
         if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), [&](int m) { return place(m, i, j); });
         else
-            for (int c = 0; c < n; ++c) row[c] = loadApart(i, j + c);
+            for (int c = 0; c < n; ++c) row[c] = element(i, j + c);
         for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], j + c);
         return row;
     }
@@ -100,7 +100,7 @@ template <int count, Adjacent elements, class Terms> struct Members {
 
     // Calls use(row) for rows `i` to `height`, of n terms each. Where elements of a column are adjacent, rows come in blocks.
     template <int n, class Use> void forRows(int i, int height, const Use& use) const {
-        if constexpr (elements == Adjacent::inColumns) {
+        if constexpr (neighbours == Neighbours::inColumns) {
             const auto block = [&]<int rows>(Constant<rows>) {
                 Real columns[n][rows];
                 for (int j = 0; j < n; ++j) loadAdjacent<rows, members, T>(columns[j], [&](int m) { return place(m, i, j); });
@@ -120,7 +120,7 @@ template <int count, Adjacent elements, class Terms> struct Members {
 
     // All terms of a vector of n.
     template <int n> std::array<Real, n> vector() const {
-        if constexpr (elements == Adjacent::throughout) {
+        if constexpr (neighbours == Neighbours::throughout) {
             std::array<Real, n> vector;
             loadColumns(vector, place(0, 0, 0));
             for (int j = 0; j < n; ++j) vector[j] = terms.term(vector[j], j);
@@ -159,8 +159,8 @@ private:
         if constexpr (adjacent) return member[m].at(i, 0) + j;
         else return member[m].at(i, j);
     }
-    Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        if constexpr (elements == Adjacent::acrossMembers) return loadWhole<Real>(place(0, i, j));
+    Real element(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        if constexpr (neighbours == Neighbours::acrossMembers) return loadWhole<Real>(place(0, i, j));
         else return loadEach<members, T>([&](int m) { return place(m, i, j); });
     }
 };

@@ -29,14 +29,14 @@ template <class Value, class T> void write(T* dst, const Value& value) {
 // Writes the result of each member, whose sum is sumOf(Members): first of whole groups, then of single members. Groups whose rows are
 // adjacent are a promise: they may add up otherwise than single members. Other groups give the same bits, and exist only if they are
 // faster.
-template <Result result, Adjacent elements, class T, class Terms, class Sum>
+template <Result result, Neighbours neighbours, class T, class Terms, class Sum>
 void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
-    constexpr Adjacent alone = areInRows(elements) ? Adjacent::inRows : Adjacent::nowhere;
+    constexpr Neighbours alone = areInRows(neighbours) ? Neighbours::inRows : Neighbours::nowhere;
     std::ptrdiff_t k = 0;
-    if constexpr (elements != Adjacent::nowhere || Terms::groupsPay)
+    if constexpr (neighbours != Neighbours::nowhere || Terms::groupsPay)
 #pragma GCC unroll 2  // short sums would take 1.4 times as long in a loop of one each
-        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, elements, Terms>(terms, k))));
+        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, neighbours, Terms>(terms, k))));
 #pragma GCC unroll 2
     for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, alone, Terms>(terms, k))));
 }
@@ -44,9 +44,9 @@ void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum&
 // The same for members whose rows have adjacent elements or not.
 template <Result result, Elements elements, class T, class Terms, class Sum>
 void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
-    if constexpr (elements == Elements::adjacent) reduceInGroups<result, Adjacent::inRows>(dst, count, terms, sumOf);
-    else if (terms.follow(1)) reduceInGroups<result, Adjacent::acrossMembers>(dst, count, terms, sumOf);
-    else reduceInGroups<result, Adjacent::nowhere>(dst, count, terms, sumOf);
+    if constexpr (elements == Elements::adjacent) reduceInGroups<result, Neighbours::inRows>(dst, count, terms, sumOf);
+    else if (terms.follow(1)) reduceInGroups<result, Neighbours::acrossMembers>(dst, count, terms, sumOf);
+    else reduceInGroups<result, Neighbours::nowhere>(dst, count, terms, sumOf);
 }
 
 // The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
@@ -71,7 +71,7 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         };
         const auto terms = termsOf(n);
         if constexpr (elements == Elements::adjacent && columnsPay<T, Length>)
-            if (terms.follow(n)) return reduceInGroups<result, Adjacent::throughout>(dst, count, terms, sumOf);
+            if (terms.follow(n)) return reduceInGroups<result, Neighbours::throughout>(dst, count, terms, sumOf);
         reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
