@@ -114,6 +114,7 @@ template <int count, Neighbours neighbours, class Terms> struct Members {
             while (i + lanes <= height) block(Constant<lanes>{});
             withConstant<1, lanes - 1>(height - i, block);
         } else {
+#pragma GCC unroll 2  // else norms of 4x2 floats take twice as long
             for (; i < height; ++i) use(row<n>(i, 0));
         }
     }
