@@ -22,11 +22,15 @@
  *   per element (_P)       A table with a pointer for each element of the object as stored, row by row:
  *                            srcElemPtrs[i * columns + j] + srcOffset + k * srcObjStride
  *                          In C, a table of `float*` needs a cast to `const float* const*` to be a source; this holds for _L too.
+ *                          One pointer may stand several times in a table of sources, say for both halves of a symmetric matrix, but
+ *                          not in one of destinations.
  *
  *            A vector has no row stride, a single object no object stride. Constant k of an array of constants is at
  *            scalars + k * scalarStride, in _L at scalarPtrs[k] + scalarOffset.
  *
  * Sizes      `width` is the number of columns and comes first, `height` the number of rows.
+ *            Where `order`, `scratch`, results and `count` stand differs between families: compare `Det`, `Invert`, `Trace` and
+ *            `EigenValues`. Some C compilers only warn of a pointer in place of a number: -Werror=int-conversion makes that an error.
  *
  * Status     Every function but those of fixed sizes, at the end, checks its arguments before it reads or writes any object, and returns
  *            the status of the first check that fails. Every stride must be a positive multiple of the element size, an object stride

@@ -367,6 +367,24 @@ TEST(Transforms, OfArraysWhoseResultsOverlapAreInOrder) {
             [&](const float* src, float* dst, int stride, int count) { function(by, i, i, src, 12, 640, 480, 0, 1, dst, stride, count); });
 }
 
+// The matrix is read before anything is written, and so it may lie among the results.
+TEST(Transforms, OfArraysMayReplaceTheMatrix) {
+    const Vec<24> points = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21, 22, 23, 24};
+    const auto expect = [&](const auto& transform) {
+        Vec<24> onMatrix{}, besideMatrix;
+        std::copy(m.begin(), m.end(), onMatrix.begin());
+        besideMatrix = onMatrix;
+        transform(onMatrix.data(), points.data(), onMatrix.data());
+        transform(m.data(), points.data(), besideMatrix.data());
+        EXPECT_EQ(onMatrix, besideMatrix);
+    };
+    for (auto* function : {vmkmAffineTransform_m4v4a_32f, vmkmAffineTransformCoord_m4v3a_32f, vmkmAffineTransformNormal_m4v2a_32f})
+        expect([&](const float* by, const float* src, float* dst) { function(by, src, 16, dst, 16, 6); });
+    const float* i = identity.data();
+    for (auto* function : {vmkmProject_m4v3a_32f, vmkmUnproject_m4v3a_32f})
+        expect([&](const float* by, const float* src, float* dst) { function(by, i, i, src, 12, 640, 480, 0, 1, dst, 12, 8); });
+}
+
 // Of a matrix and a vector, either may lie where the result is written.
 TEST(Transforms, MayReplaceTheirSources) {
     const auto expect = [](const auto& transform) {
@@ -473,6 +491,81 @@ TEST(Screen, HasNoWayBackFromAFlatWorld) {
     Vec<3> dst;
     EXPECT_EQ((Scene{lens(), aside(), flat}.unproject(seen, dst)), vmkmErrSingularMatrix);
     EXPECT_EQ((Scene{farther, aside(), rotation}.unproject(seen, dst)), vmkmOk);
+}
+
+// ---- Promised bits
+
+// The bits of the results of functions that only add, subtract, multiply, divide and find square roots. These operations are rounded once,
+// so that every compiler gives the same; another order of additions gives others.
+class Checksum {
+public:
+    template <class... Functions> explicit Checksum(Functions*... functions) { (add(functions), ...); }
+    template <class... Params> void add(vmkmStatusCode (*function)(Params...)) {
+        for (int call = 0; call < 100; ++call) {
+            std::tuple arguments{argument<Params>()...};
+            EXPECT_EQ(std::apply([&](auto&... all) { return function(passed(all)...); }, arguments), vmkmOk);
+            std::apply([&](const auto&... all) { (addResults<Params>(all), ...); }, arguments);
+        }
+    }
+    uint64_t value = 0;
+
+private:
+    using Numbers = std::array<float, 48>;
+    uint32_t random = 1;
+
+    // From 1 to 2, or the same divided by 4, 16 or 64; one of four is negative.
+    float number() {
+        random = random * 1664525 + 1013904223;
+        const float scale = 1.f / static_cast<float>(1 << (random >> 30) * 2);
+        return (1 + static_cast<float>(random >> 7 & 0x7FFFFF) * 0x1p-23f) * (random >> 28 & 3 ? scale : -scale);
+    }
+    template <class Param> auto argument() {
+        if constexpr (std::is_pointer_v<Param>) {
+            Numbers numbers{};
+            if constexpr (std::is_same_v<Param, const float*>)
+                for (float& x : numbers) x = number();
+            return numbers;
+        } else if constexpr (std::is_same_v<Param, float>) {
+            return number();
+        } else {
+            return int32_t{12};  // the strides of vectors of three, and how many there are
+        }
+    }
+    static float* passed(Numbers& numbers) { return numbers.data(); }
+    template <class Number> static Number passed(Number number) { return number; }
+    template <class Param, class Argument> void addResults(const Argument& argument) {
+        if constexpr (std::is_same_v<Param, float*>)
+            for (float result : argument) value = (value ^ bits(result)) * 0x100000001B3;
+    }
+};
+#define SINGLES(name) name##_v2_32f, name##_v3_32f, name##_v4_32f
+
+// Twelve points, and a matrix whose rows or columns are adjacent.
+template <int rowStride, int elemStride, int objStride, int pointElemStride>
+vmkmStatusCode transform3DH(const float* by, const float* points, float* dst) {
+    return vmkmAffineTransform3DH_mva_32f(by, rowStride, elemStride, points, objStride, pointElemStride, dst, objStride, pointElemStride,
+                                          12);
+}
+
+TEST(FixedSizes, HaveTheBitsOfTheirAdditions) {
+    const auto expect = [](uint64_t expected, auto*... functions) {
+        EXPECT_EQ(Checksum(functions...).value, expected) << std::hex << "0x" << Checksum(functions...).value;
+    };
+    expect(0xddef02b23c2f5395, SINGLES(vmkmDotProduct), SINGLES(vmkmLenSqr), SINGLES(vmkmLen), SINGLES(vmkmNormalize));
+    expect(0x886e675528225793, SINGLES(vmkmCrossProduct));
+    expect(0xc8cb2dbc7a27debc, SINGLES(vmkmInterpolationLinear), SINGLES(vmkmBaryCentric));
+    expect(0xc14187dfbc837ad5, SINGLES(vmkmHermite), SINGLES(vmkmInterpolationCatmullRom));
+    expect(0x5c5a30ec22385831, vmkmMulTranspose_m4_32f, vmkmDet_m4_32f, vmkmInvert_m4_32f);
+    expect(0xf50c680b064a7579, vmkmLookAtLH_m4_32f, vmkmLookAtRH_m4_32f);
+    expect(0x72febfc1a4336956, vmkmOrthoLH_m4_32f, vmkmOrthoRH_m4_32f, vmkmOrthoOffCenterLH_m4_32f, vmkmOrthoOffCenterRH_m4_32f);
+    expect(0x54d3288045770978, vmkmPerspectiveLH_m4_32f, vmkmPerspectiveRH_m4_32f);
+    expect(0xbc25f9587d3bd7de, vmkmPerspectiveOffCenterLH_m4_32f, vmkmPerspectiveOffCenterRH_m4_32f);
+    expect(0xe08879df3bd64da5, vmkmAffineTransform_m4v2_32f, vmkmAffineTransform_m4v3_32f, vmkmAffineTransform_m4v4_32f);
+    expect(0x2a45aa1cbb047d3a, vmkmAffineTransformCoord_m4v2_32f, vmkmAffineTransformCoord_m4v3_32f);
+    expect(0xaeca9a5f5d6f03da, vmkmAffineTransformNormal_m4v2_32f, vmkmAffineTransformNormal_m4v3_32f);
+    expect(0x709161cc1a5115a0, transform3DH<16, 4, 12, 4>, transform3DH<4, 16, 12, 4>, transform3DH<16, 4, 4, 48>);
+    expect(0xb5cd6ba3446609b2, vmkmProject_m4v3_32f, vmkmProject_m4v3a_32f);
+    expect(0xf2272af46a970c60, vmkmUnproject_m4v3_32f, vmkmUnproject_m4v3a_32f);
 }
 
 // ---- AffineTransform3DH

@@ -386,6 +386,53 @@ TEST(FrobNorm, AddsInItsOrder) {
     });
 }
 
+// Columns of adjacent elements, and members within each other, are read in whole registers: the bits are those of elements that lie apart.
+TEST(FrobNorm, OfColumnsHasTheBitsOfElementsApart) {
+    everywhere([]<class T, As as>() {
+        if constexpr (as != As::perElement)
+            for (int width = 1; width <= 10; ++width)
+                for (int height = 1; height <= 10; ++height) {
+                    SCOPED_TRACE(testing::Message() << width << " x " << height);
+                    Terms<T, as, Kind::matrices> apart(height, width, count, {.elem = 1, .row = 1});
+                    Objects<T, as, Kind::matrices> transposed(width, height, count, {.row = 1});
+                    fill(transposed, [&](int k, int j, int i) { return apart(k, i, j); });
+                    std::vector<T> expected(count), dst(count);
+                    ASSERT_EQ(call(frobNormMa, apart, width, height, expected.data(), count), vmkmOk);
+                    auto columns = transposed.args();
+                    std::swap(std::get<2>(columns), std::get<3>(columns));  // the strides of rows and elements
+                    const auto norms = [&](auto... matrices) {
+                        return frobNormMa.get<T, as>()(matrices..., width, height, dst.data(), count);
+                    };
+                    ASSERT_EQ(std::apply(norms, columns), vmkmOk);
+                    EXPECT_EQ(dst, expected);
+                }
+    });
+}
+TEST(Reductions, OfVectorsWithinEachOtherHaveTheBitsOfVectorsApart) {
+    inBothTypes([]<class T>() {
+        for (int length = 2; length <= 17; ++length) {
+            SCOPED_TRACE(length);
+            Terms<T, As::standard, Kind::vectors> apart(1, length, count, {.elem = 1});
+            Objects<T, As::standard, Kind::vectors> within(1, count, length);  // element k of vector j is element j of vector k
+            Objects<T, As::standard, Kind::vector> one(1, length, 1, {.elem = 1});
+            fill(within, [&](int j, int, int k) { return apart(k, 0, j); });
+            const auto expectSame = [&](const auto& functions, const auto&... second) {
+                const auto function = functions.template get<T, As::standard>();
+                const auto reduced = [&](auto& vectors, int objStride, int elemStride) {
+                    std::vector<T> dst(count);
+                    const T* first = std::get<0>(vectors.args());
+                    EXPECT_EQ(vmkmOk, function(first, objStride, elemStride, second..., dst.data(), length, count));
+                    return dst;
+                };
+                EXPECT_EQ(reduced(within, within.elemStride, within.objStride), reduced(apart, apart.objStride, apart.elemStride));
+            };
+            expectSame(normVa);
+            expectSame(dotVav, std::get<0>(one.args()), one.elemStride);
+            expectSame(dotVava, std::get<0>(within.args()), within.elemStride, within.objStride);
+        }
+    });
+}
+
 // ---- Threads and arguments
 
 // Some orders depend on a member's place in the array, which must not become its place in a thread's part.

@@ -18,7 +18,7 @@ struct Column {
 
 // Vector times matrix: in which order the products of two, three or four elements are added up. `p` is a vector, and m has the rows of the
 // matrix; or p has the elements of several vectors, and m has those of a column. Term 3 of fewer elements is the last row: times 1.
-template <Additions two, Additions three> struct Products {
+template <Additions two, Additions three> struct SumOfProducts {
     template <int n, class P, class M> static Four sum(const Vec<n, P>& p, const M& m) {
         const auto term = [&](int i) { return i < n ? p[i] * m[i] : m[i]; };
         if constexpr (n == 2) return vmkm::sum<two>(term);
@@ -26,11 +26,11 @@ template <Additions two, Additions three> struct Products {
         else return vmkm::sum<"(0+1)+(2+3)">(term);
     }
 };
-// Points, followed by a 1, and directions, by a 0. Homogeneous and Point are the same sum: which of them a function has is a promise about
-// its last bits, and a new one may take either.
-using Homogeneous = Products<"3+0+1", "3+0+1+2">;
-using Point = Products<"3+0+1", "(3+2)+(0+1)">;
-using Direction = Products<"0+1", "0+1+2">;
+// Points are followed by a 1: these two are the same but for their last bits. Which of them a function has is a promise; a new one may take
+// either.
+using PointSum = SumOfProducts<"3+0+1", "3+0+1+2">;
+using PointSumInPairs = SumOfProducts<"3+0+1", "(3+2)+(0+1)">;
+using DirectionSum = SumOfProducts<"0+1", "0+1+2">;  // followed by a 0
 
 template <int n> Vec<n> firstOf(Four v) {
     return Vec<n>::each([&](int j) { return v[j]; });
@@ -46,15 +46,15 @@ template <class Sum, int results, int n> Vec<results, Four> multiplied(const Vec
 
 // The same, divided by the last element.
 template <int n> Vec<n> pointProduct(const Vec<n>& point, const Matrix4& m) {
-    const Four sum = Point::sum(point, m);
+    const Four sum = PointSumInPairs::sum(point, m);
     return firstOf<n>(sum / sum[3]);
 }
 template <int n> Vec<n, Four> pointProduct(const Vec<n, Four>& points, const Matrix4& m) {
-    return multiplied<Point, n>(points, m) / Point::sum(points, Column{m, 3});
+    return multiplied<PointSumInPairs, n>(points, m) / PointSumInPairs::sum(points, Column{m, 3});
 }
 
 // Vectors in an array, as the C functions describe them.
-template <class T> struct Points {
+template <class T> struct Vectors {
     T* base;
     int32_t stride;
 

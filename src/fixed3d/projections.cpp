@@ -21,14 +21,14 @@ struct Viewport {
 };
 
 vmkmStatusCode project(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
-    const auto inWorld = multiplied<Point, 4>(Vec<3>(src), Matrix4(camera.world));
-    const auto inView = multiplied<Homogeneous, 4>(inWorld, Matrix4(camera.view));
-    const Four seen = Homogeneous::sum(inView, Matrix4(camera.projection));
+    const auto inWorld = multiplied<PointSumInPairs, 4>(Vec<3>(src), Matrix4(camera.world));
+    const auto inView = multiplied<PointSum, 4>(inWorld, Matrix4(camera.view));
+    const Four seen = PointSum::sum(inView, Matrix4(camera.projection));
     dst = viewport.toScreen(firstOf<3>(seen / seen[3]));
     return vmkmOk;
 }
 // With the product of the matrices, and so with other last bits: see vmkm.h.
-vmkmStatusCode projectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
+vmkmStatusCode projectArray(Camera camera, Vectors<const float> src, Viewport viewport, Vectors<float> dst, int32_t count) {
     const Matrix4 all = Matrix4(camera.world) * (Matrix4(camera.view) * Matrix4(camera.projection));
     eachVector<3>(src, dst, count, [&](const auto& p) { return viewport.toScreen(pointProduct(p, all)); });
     return vmkmOk;
@@ -55,9 +55,10 @@ class WayBack {
     static bool isRegular(const Determinant4& determinant, const Camera& camera) {
         const double size = std::abs(determinant.value);
         if (size < 0x1p-1014) return false;  // its terms may have left the range of numbers
-        // The product is rounded, which can give a singular one a determinant that is far smaller than its terms, but not 0. Only the
-        // matrices themselves tell.
-        if (size < determinant.magnitude * 0x1p-20)
+        // The product is rounded, which can give a singular one a determinant that is not 0. Only the matrices themselves tell, and to ask
+        // them takes a third more time. A larger determinant can't come from rounding, unless the product lost 30 of its 53 bits.
+        constexpr double mostByRounding = 0x1p-20;
+        if (size < determinant.magnitude * mostByRounding)
             for (const Matrix4& m : {Matrix4(camera.world), Matrix4(camera.view), Matrix4(camera.projection)})
                 if (Determinant4(inPairs(m.row)).isRoundingError()) return false;
         return true;
@@ -105,7 +106,7 @@ vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<
     dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);  // as vmkm.h promises; an array is left as it is
     return wayBack ? vmkmOk : vmkmErrSingularMatrix;
 }
-vmkmStatusCode unprojectArray(Camera camera, Points<const float> src, Viewport viewport, Points<float> dst, int32_t count) {
+vmkmStatusCode unprojectArray(Camera camera, Vectors<const float> src, Viewport viewport, Vectors<float> dst, int32_t count) {
     const WayBack wayBack(camera, viewport);
     if (!wayBack) return vmkmErrSingularMatrix;
     eachVector<3>(src, dst, count, wayBack);

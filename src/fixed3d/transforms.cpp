@@ -6,15 +6,15 @@
 namespace vmkm {
 namespace {
 
-constexpr auto full = [](const auto& vector, const auto& m) { return multiplied<Homogeneous, 4>(vector, m); };
+constexpr auto full = [](const auto& vector, const auto& m) { return multiplied<PointSum, 4>(vector, m); };
 constexpr auto coord = [](const auto& point, const auto& m) { return pointProduct(point, m); };
 constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction, const auto& m) {
-    return multiplied<Direction, n>(direction, m);
+    return multiplied<DirectionSum, n>(direction, m);
 };
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
-template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Points<const float> src, Points<float> dst, int32_t count) {
-    const Matrix4 matrix = m;
+template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Vectors<const float> src, Vectors<float> dst, int32_t count) {
+    const Matrix4 matrix = m;  // once: results may be written over it
     eachVector<n>(src, dst, count, [&](const auto& vector) { return by(vector, matrix); });
     return vmkmOk;
 }
@@ -51,9 +51,9 @@ vmkmStatusCode transformColumns(Standard::SingleMatrix<const float> src1, Standa
         for (int j = 0; j < 4; ++j) columns.row[j][i] = load(src1.view({4, 4}).member(0).at(i, j));
     const bool adjacentPoints = src2.elemStride == sizeof(float) && dst.elemStride == sizeof(float);
     // Which additions a call has depends on its strides, too: a promise.
-    auto kernel = &transformSlice<Homogeneous, Elements::strided>;
-    if (adjacentPoints) kernel = &transformSlice<Homogeneous, Elements::adjacent>;
-    if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<Point, Elements::adjacent>;
+    auto kernel = &transformSlice<PointSum, Elements::strided>;
+    if (adjacentPoints) kernel = &transformSlice<PointSum, Elements::adjacent>;
+    if (adjacentPoints && src1.elemStride == sizeof(float)) kernel = &transformSlice<PointSumInPairs, Elements::adjacent>;
     const auto run = [&](int32_t points, Scratch, const auto& from, const auto& to) { return kernel(columns, from, to, points); };
     const Work work{.amount = count.members, .limit = {limit}, .nanoseconds = count.members};
     return inSlices(count, work, adjacentPoints, noScratch, run, src2.view({3, 1}), dst.view({3, 1}));

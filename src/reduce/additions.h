@@ -8,7 +8,7 @@ namespace vmkm::reduce {
 // Three, four, five and six terms. Which of these a function has is a promise; a new one may take any, say inOrder.
 using ShortAdditions = std::array<Additions<20>, 4>;
 inline constexpr ShortAdditions inOrder = {"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
-inline constexpr ShortAdditions lastFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"};
+inline constexpr ShortAdditions lastTermFirst = {"0+1+2", "3+0+1+2", "4+0+1+2+3", "5+0+1+2+3+4"};
 inline constexpr ShortAdditions fromTheEnd = {"1+2+0", "2+3+1+0", "3+4+2+0+1", "4+5+3+0+1+2"};
 inline constexpr ShortAdditions pairByPair = {"0+1+2", "(0+1)+(2+3)", "((0+1)+(2+3))+4", "((0+1)+(2+3))+(4+5)"};
 
@@ -41,7 +41,7 @@ auto addInTurn(typename Members::Real sum, const Members& terms, std::ptrdiff_t 
     return sum;
 }
 
-// Neighbours add up, then their sums, and so on.
+// Pairs of adjacent values add up, then pairs of their sums, and so on.
 template <int count, class Value> Value sumInPairs(const Value* values) {
     if constexpr (count == 1) return *values;
     else return sumInPairs<count / 2>(values) + sumInPairs<count / 2>(values + count / 2);

@@ -27,7 +27,7 @@ template <class X, class Y> struct Products {
         MemberY y;
         Product<T> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {x.at(i, j), y.at(i, j)}; }
     };
-    bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length) && areGapless(ys, length); }
+    bool follow(std::ptrdiff_t distance) const { return membersFollow(xs, distance) && membersFollow(ys, distance); }
     auto member(std::ptrdiff_t k) const { return Pair<decltype(xs.member(k)), decltype(ys.member(k))>{xs.member(k), ys.member(k)}; }
     template <class Real> Real term(const Real& product, std::ptrdiff_t) const { return product; }
     template <class Register> Register inRegister(const Register& products, std::ptrdiff_t = 0) const { return products; }
@@ -47,7 +47,7 @@ template <class X, int n> struct Multiples {
         std::ptrdiff_t k;
         auto at(std::ptrdiff_t i, std::ptrdiff_t j) const { return xs.member(k).at(i, j); }
     };
-    bool isGapless(std::ptrdiff_t length) const { return areGapless(xs, length); }
+    bool follow(std::ptrdiff_t distance) const { return membersFollow(xs, distance); }
     Vector member(std::ptrdiff_t k) const { return {xs, k}; }
     template <class Real> Real term(const Real& x, std::ptrdiff_t j) const { return x * forAll<Real>(factors[j]); }
     template <class Register> Register inRegister(const Register& x, std::ptrdiff_t j) const {
@@ -68,7 +68,7 @@ template <class X, class Y, class T, class D, Elements elements> constexpr Short
         if (withOne) return {"0+1+2", "(0+1)+(2+3)", "0+1+2+3+4", "0+1+2+3+4+5"};
         return inOrder;
     }
-    if (ofArrays) return lastFirst;
+    if (ofArrays) return lastTermFirst;
     if (!withOne) return {"1+2+0", "3+1+2+0", "4+2+3+0+1", "5+3+4+0+1+2"};
     if (std::is_same_v<D, PerObject>) return fromTheEnd;
     return {"0+1+2", "3+0+1+2", "3+4+0+1+2", "4+5+0+1+2+3"};

@@ -82,7 +82,7 @@ template <class Norms> void normsOfAdjacentDoubles(const Norms& norms, const Lay
 // Rows of three, four, five and six squares: `oneRow` if the matrix is one in memory (Layout::isOneRow), else `separate`. `asLonger` ones
 // add up as longer rows do.
 struct ShortRows {
-    RowAdditions separate, oneRow;
+    OntoSum separate, oneRow;
 };
 using RowTable = std::array<std::optional<ShortRows>, 4>;
 constexpr std::nullopt_t asLonger = std::nullopt;
@@ -160,9 +160,12 @@ template <class X> struct FrobNorm {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& matrices) {
             constexpr bool adjacent = elements == Elements::adjacent, isFloat = std::is_same_v<T, float>;
-            const Squares squares{knownArray(matrices)};
+            const Squared squares{knownArray(matrices)};
             const auto norms = [&](const auto& sumOf) {
-                reduceMembers<Result::root, elements>(results.base, members, shape.elements(), squares, sumOf);
+                if constexpr (X::array && isFloat && elements == Elements::strided)  // of doubles, whole registers save no time
+                    if (matrices.rowStride == sizeof(T))
+                        return reduceInGroups<Result::root, Neighbours::inColumns>(results.base, members, squares, sumOf);
+                reduceMembers<Result::root, elements>(results.base, members, squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);
             if constexpr (elements == Elements::perElement) normsOfPerElement<X, T>(norms, layout);

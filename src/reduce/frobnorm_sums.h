@@ -29,6 +29,7 @@ template <Additions additions, class Members, class Registers> auto sumsInLanes(
 // Each of the n columns adds up, `down`; then their sums do, `across`.
 template <int n, Additions down, Additions across>
 constexpr auto sumOfColumns = []<class Members>(const Members& squares) {
+    static_assert(down.combines(n));
     constexpr int lanes = Members::lanes;
     std::array<typename Members::Real, n> columns;
     int j = 0;
@@ -43,6 +44,7 @@ constexpr auto sumOfColumns = []<class Members>(const Members& squares) {
 // Doubles of even columns add up, and those of odd ones. Registers of two are counted row by row, as in sumOfAll.
 template <int n, Additions additions>
 constexpr auto sumOfEvenAndOdd = [](const auto& squares) {
+    static_assert(additions.combines(n * n / 2));
     constexpr int perRow = n / 2;
     return sum<"0+1">(sumsInLanes<additions>(squares, [&](int m, int r) { return squares.inRegister(m, r / perRow, r % perRow * 2); }));
 };
@@ -64,6 +66,7 @@ constexpr auto sumOf6x6Floats = [](const auto& squares) {
 // For members of an array: those in whole groups add up otherwise than those behind the last one.
 template <class InGroup, class Alone> auto sumByGroup(const InGroup& inGroup, const Alone& alone) {
     return [=]<class Members>(const Members& squares) {
+        static_assert(Members::adjacent, "other groups give the bits of single members");
         if constexpr (Members::isGroup) return inGroup(squares);
         else return alone(squares);
     };
@@ -73,15 +76,15 @@ template <class InGroup, class Alone> auto sumByGroup(const InGroup& inGroup, co
 
 // How a row is added to a sum so far: that is term 0, and the squares are terms 1 to 6. Where `toPartials` is given, rows go to partial
 // sums first, as many as a register has lanes; the first of these may add otherwise.
-struct RowAdditions {
+struct OntoSum {
     Additions<18> toTotal, toPartials = "", toFirstPartial = toPartials;
 };
 
-template <Additions additions, int width, class Members, class Real> Real withRow(const Real& soFar, const Members& squares, int i) {
-    const std::array<Real, width> row = squares.template row<width>(i, 0);
+template <Additions additions, std::size_t width, class Real> Real withRow(const Real& soFar, const std::array<Real, width>& row) {
+    static_assert(additions.combines(width + 1));
     return sum<additions>([&](int term) { return term ? row[term - 1] : soFar; });
 }
-template <int width, RowAdditions additions> auto sumOfRows(int height) {
+template <int width, OntoSum additions> auto sumOfRows(int height) {
     return [height]<class Members>(const Members& squares) {
         constexpr int lanes = Members::lanes;
         typename Members::Real total{};
@@ -89,12 +92,13 @@ template <int width, RowAdditions additions> auto sumOfRows(int height) {
         if constexpr (additions.toPartials.end() > 0) {
             std::array<typename Members::Real, lanes> partials{};
             for (; i + lanes <= height; i += lanes) {
-                partials[0] = withRow<additions.toFirstPartial, width>(partials[0], squares, i);
-                for (int p = 1; p < lanes; ++p) partials[p] = withRow<additions.toPartials, width>(partials[p], squares, i + p);
+                partials[0] = withRow<additions.toFirstPartial>(partials[0], squares.template row<width>(i, 0));
+                for (int p = 1; p < lanes; ++p)
+                    partials[p] = withRow<additions.toPartials>(partials[p], squares.template row<width>(i + p, 0));
             }
             total = sum<additionsOfPartials<typename Members::T, lanes>()>(partials);
         }
-        for (; i < height; ++i) total = withRow<additions.toTotal, width>(total, squares, i);
+        squares.template forRows<width>(i, height, [&](const auto& row) { total = withRow<additions.toTotal>(total, row); });
         return total;
     };
 }
@@ -123,6 +127,14 @@ template <Additions across, class Height, class Width> auto sumInLanes(Height he
 template <Stepping steps> auto sumInSteps(int height, std::ptrdiff_t width) {
     return [=]<class Members>(const Members& squares) {
         typename Members::Real total{};
+        if constexpr (Members::isGroup) {
+            const auto addRow = [&](const auto& row) {
+                const auto square = [&](std::ptrdiff_t j) { return row[j]; };
+                total = sumIn<typename Members::T, steps>(row.size(), square, total);
+            };
+            const auto addRows = [&]<int known>(Constant<known>) { squares.template forRows<known>(0, height, addRow); };
+            if (withConstant<1, Members::knownWidths>(width, addRows)) return total;
+        }
         for (int i = 0; i < height; ++i) total = addInSteps<steps>(total, squares, i, 0, width);
         return total;
     };
@@ -146,7 +158,7 @@ template <class Height, class Width> auto sumInWideSteps(Height height, Width wi
     };
 }
 
-// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row.
+// Squared add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row.
 template <Stepping steps> auto sumOfPairs(std::ptrdiff_t elements) {
     return [=]<class Members>(const Members& squares) {
         const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };

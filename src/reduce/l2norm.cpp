@@ -4,7 +4,7 @@ namespace vmkm::reduce {
 namespace {
 
 template <class X, class T, Elements elements> constexpr ShortAdditions additions(bool inGroup) {
-    if (elements != Elements::adjacent) return lastFirst;
+    if (elements != Elements::adjacent) return lastTermFirst;
     if (std::is_same_v<T, double>) return {"(0+2)+1", "(0+2)+(1+3)", "((0+2)+4)+(1+3)", "((0+2)+4)+((1+3)+5)"};
     if (!X::array) return pairByPair;
     return {"0+1+2", "0+1+2+3", inGroup ? "((0+2)+(1+3))+4" : "((0+1)+(2+3))+4", "((0+2)+4)+((1+3)+5)"};
@@ -17,7 +17,7 @@ template <class X> struct L2Norm {
         const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject> ? 4 : 8);
             reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, members, length.length,
-                                                                                    [&](auto) { return Squares{knownArray(vectors)}; });
+                                                                                    [&](auto) { return Squared{knownArray(vectors)}; });
         };
         const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
         return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(length));

@@ -55,14 +55,26 @@ template <class T, class Length> constexpr bool columnsPay = false;
 template <int n> constexpr bool columnsPay<float, Constant<n>> = n == 2 || n == 3;
 template <int n> constexpr bool columnsPay<double, Constant<n>> = n == 3 || n == 5;
 
+// Which elements a group finds next to each other in memory. For a single member, they are adjacent in its rows or nowhere.
+enum class Neighbours {
+    inRows,
+    throughout,  // in rows, and the members follow each other without gaps
+    inColumns,
+    acrossMembers,  // the same element of each
+    nowhere,
+};
+constexpr bool areInRows(Neighbours which) { return which == Neighbours::inRows || which == Neighbours::throughout; }
+
 // One member, or a group of as many as a register has lanes. Real is a number, or a register with that of each member: so a sum is written
-// once for both. A group may be `gapless`: see areGapless.
-template <int count, Elements elements, bool gapless, class Terms> struct Members {
+// once for both.
+template <int count, Neighbours neighbours, class Terms> struct Members {
     using T = typename Terms::T;
     using Real = RealOf<T, count>;
     using Block = reduce::Block<T, count>;
     static constexpr int members = count, lanes = fullLanes<T>;
-    static constexpr bool isGroup = count > 1, adjacent = elements == Elements::adjacent, inColumns = isGroup && adjacent && gapless;
+    static constexpr bool isGroup = count > 1, adjacent = areInRows(neighbours);
+    // Up to this width, rows are worth a loop of their own in a group: of known width, they come faster.
+    static constexpr int knownWidths = neighbours == Neighbours::inColumns ? 8 : 3;
 
     Members(const Terms& terms, std::ptrdiff_t first) : terms(terms) {
         for (int m = 0; m < members; ++m) member[m] = terms.member(first + m);
@@ -76,19 +88,40 @@ template <int count, Elements elements, bool gapless, class Terms> struct Member
 
     // The n terms of row i from term j on.
     template <int n> std::array<Real, n> row(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        static_assert(!inColumns, "columns hold whole vectors: see `vector`");
+        static_assert(neighbours != Neighbours::throughout, "such members are read whole: see `vector`");
         std::array<Real, n> row;
         if constexpr (adjacent) loadAdjacent<n, members, T>(row.data(), [&](int m) { return place(m, i, j); });
         else
-            for (int c = 0; c < n; ++c) row[c] = loadApart(i, j + c);
+            for (int c = 0; c < n; ++c) row[c] = element(i, j + c);
         for (int c = 0; c < n; ++c) row[c] = terms.term(row[c], j + c);
         return row;
     }
     Real at(std::ptrdiff_t i, std::ptrdiff_t j) const { return row<1>(i, j)[0]; }
 
+    // Calls use(row) for rows `i` to `height`, of n terms each. Where elements of a column are adjacent, rows come in blocks.
+    template <int n, class Use> void forRows(int i, int height, const Use& use) const {
+        if constexpr (neighbours == Neighbours::inColumns) {
+            const auto block = [&]<int rows>(Constant<rows>) {
+                Real columns[n][rows];
+                for (int j = 0; j < n; ++j) loadAdjacent<rows, members, T>(columns[j], [&](int m) { return place(m, i, j); });
+                for (int r = 0; r < rows; ++r) {
+                    std::array<Real, n> row;
+                    for (int j = 0; j < n; ++j) row[j] = terms.term(columns[j][r], j);
+                    use(row);
+                }
+                i += rows;
+            };
+            while (i + lanes <= height) block(Constant<lanes>{});
+            withConstant<1, lanes - 1>(height - i, block);
+        } else {
+#pragma GCC unroll 2  // else norms of 4x2 floats take twice as long
+            for (; i < height; ++i) use(row<n>(i, 0));
+        }
+    }
+
     // All terms of a vector of n.
     template <int n> std::array<Real, n> vector() const {
-        if constexpr (inColumns) {
+        if constexpr (neighbours == Neighbours::throughout) {
             std::array<Real, n> vector;
             loadColumns(vector, place(0, 0, 0));
             for (int j = 0; j < n; ++j) vector[j] = terms.term(vector[j], j);
@@ -127,8 +160,8 @@ private:
         if constexpr (adjacent) return member[m].at(i, 0) + j;
         else return member[m].at(i, j);
     }
-    Real loadApart(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        if constexpr (gapless) return loadWhole<Real>(place(0, i, j));  // a pointer leads to the element of all members, one by one
+    Real element(std::ptrdiff_t i, std::ptrdiff_t j) const {
+        if constexpr (neighbours == Neighbours::acrossMembers) return loadWhole<Real>(place(0, i, j));
         else return loadEach<members, T>([&](int m) { return place(m, i, j); });
     }
 };

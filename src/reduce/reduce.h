@@ -26,26 +26,27 @@ template <class Value, class T> void write(T* dst, const Value& value) {
     *reinterpret_cast<Anywhere*>(dst) = value;
 }
 
-// Writes the result of each member, whose sum is sumOf(Members): first of whole groups, then of single members. Groups of adjacent elements
-// are a promise: they may add up otherwise than single members. Other groups give the same bits, and exist only if they are faster.
-template <Result result, Elements elements, bool gapless, class T, class Terms, class Sum>
+// Writes the result of each member, whose sum is sumOf(Members): first of whole groups, then of single members. Groups whose rows are
+// adjacent are a promise: they may add up otherwise than single members. Other groups give the same bits, and exist only if they are
+// faster.
+template <Result result, Neighbours neighbours, class T, class Terms, class Sum>
 void reduceInGroups(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
     constexpr int lanes = fullLanes<T>;
+    constexpr Neighbours alone = areInRows(neighbours) ? Neighbours::inRows : Neighbours::nowhere;
     std::ptrdiff_t k = 0;
-    if constexpr (elements == Elements::adjacent || gapless || Terms::groupsPay)
+    if constexpr (neighbours != Neighbours::nowhere || Terms::groupsPay)
 #pragma GCC unroll 2  // short sums would take 1.4 times as long in a loop of one each
-        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, elements, gapless, Terms>(terms, k))));
+        for (; k + lanes <= count; k += lanes) write(dst + k, finished<result>(sumOf(Members<lanes, neighbours, Terms>(terms, k))));
 #pragma GCC unroll 2
-    for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, elements, gapless, Terms>(terms, k))));
+    for (; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, alone, Terms>(terms, k))));
 }
 
-// The same for members of `length` elements. Gapless ones have a loop of their own where that loads faster: where each element has a
-// pointer, or if `columns` are worth it.
-template <Result result, Elements elements, bool columns = false, class T, class Terms, class Sum>
-void reduceMembers(T* dst, std::ptrdiff_t count, std::ptrdiff_t length, const Terms& terms, const Sum& sumOf) {
-    if constexpr (elements == Elements::perElement || (elements == Elements::adjacent && columns))
-        if (terms.isGapless(length)) return reduceInGroups<result, elements, true>(dst, count, terms, sumOf);
-    reduceInGroups<result, elements, false>(dst, count, terms, sumOf);
+// The same for members whose rows have adjacent elements or not.
+template <Result result, Elements elements, class T, class Terms, class Sum>
+void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& sumOf) {
+    if constexpr (elements == Elements::adjacent) reduceInGroups<result, Neighbours::inRows>(dst, count, terms, sumOf);
+    else if (terms.follow(1)) reduceInGroups<result, Neighbours::acrossMembers>(dst, count, terms, sumOf);
+    else reduceInGroups<result, Neighbours::nowhere>(dst, count, terms, sumOf);
 }
 
 // The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
@@ -62,12 +63,16 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
 // than those behind the last whole group.
 template <Result result, auto additions, Stepping steps, Elements elements, class T, class TermsOf>
 void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& termsOf) {
+    static_assert(elements == Elements::adjacent || additions(true) == additions(false), "such groups give the bits of single members");
     const auto reduce = [&]<class Length>(Length n) {
         const auto sumOf = [n]<class Members>(const Members& members) {
             if constexpr (isShort<Length>) return shortSum<additions(Members::isGroup)>(members.template vector<Length::value>());
             else return addInSteps<steps>(typename Members::Real{}, members, 0, 0, n);
         };
-        reduceMembers<result, elements, columnsPay<T, Length>>(dst, count, n, termsOf(n), sumOf);
+        const auto terms = termsOf(n);
+        if constexpr (elements == Elements::adjacent && columnsPay<T, Length>)
+            if (terms.follow(n)) return reduceInGroups<result, Neighbours::throughout>(dst, count, terms, sumOf);
+        reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
     // ones fast, raise the 9: the additions stay the same.

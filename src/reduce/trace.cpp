@@ -12,7 +12,7 @@ template <class View> struct Diagonals {
         Matrix matrix;
         const T* at(std::ptrdiff_t, std::ptrdiff_t j) const { return matrix.at(j, j); }
     };
-    bool isGapless(std::ptrdiff_t order) const { return areGapless(matrices, order * order); }
+    bool follow(std::ptrdiff_t distance) const { return membersFollow(matrices, distance); }
     auto member(std::ptrdiff_t k) const { return Diagonal<decltype(matrices.member(k))>{matrices.member(k)}; }
     template <class Real> Real term(const Real& x, std::ptrdiff_t) const { return x; }
 };
