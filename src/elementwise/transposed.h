@@ -3,6 +3,7 @@
 
 #include "elementwise/adjacent.h"
 #include "elementwise/apart.h"
+#include "move/any_order.h"
 #include "move/transposing.h"
 
 // Matrices of which some are transposed: rows of the results are adjacent elements, and so are rows of each source, or its columns.
@@ -136,7 +137,7 @@ template <class Source, class T> const Source& singleInOrder(const Source& sourc
 template <class T> Single<Matrix<const T>> singleInOrder(const Single<Matrix<const T>>& single, Shape shape, Room<T>&& room) {
     if (isAdjacent<T>(single) || shape.elements() > mostElements) return single;
     const StandardView<T> written = Dense<T>{room.elements}.view(shape);
-    move::transposeMatrices(alone(single).transposed(), written, shape.transposed(), 1);
+    move::copyInAnyOrder(alone(single), written, shape, 1);
     return {{written.base, written.rowStride, written.elemStride}};
 }
 
