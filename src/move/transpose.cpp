@@ -77,9 +77,11 @@ template <class Source, class Target>
     };
     const bool areGapless = isOneRow(src.transposed(), shape.transposed()) && isOneRow(dst, shape);
     if (areGapless && withConstant<2, largest>(shape.width, ofWidth)) return;
-    // Squares need four columns and rows, and pay if there are several.
-    const auto [shorter, longer] = std::minmax({shape.width, shape.height});
-    if (shorter < 4 || longer <= 6) copyInOrder(src, dst, shape, count);
+    // Squares need as many columns and rows as they have, and pay where copyInOrder has no loop for such short rows. Those of floats also
+    // pay if there are many rows.
+    constexpr bool floats = std::is_same_v<typename Target::Element, float>;
+    const bool hasShortRows = shape.width <= 6 && (!floats || shape.height <= 6);
+    if (hasShortRows || std::min(shape.width, shape.height) < 4) copyInOrder(src, dst, shape, count);
     else copyLargeColumns(src, dst, shape, count, pastCaches);
 }
 // For any_order.h.
