@@ -7,7 +7,7 @@
 #include "move/transposing.h"
 
 // Matrices of which some are transposed: rows of the results hold adjacent elements, and so do the rows of each source, or its columns.
-// <bool... isTransposed> says of which sources that holds.
+// <bool... isTransposed> says of each source whether its columns do.
 namespace vmkm::elementwise {
 
 // ---- Small matrices without gaps: all elements as one row, in registers ----
@@ -135,14 +135,13 @@ void chooseLoop(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const
     }
 }
 
-// Large matrices are combined in parts of so many columns or rows, and up to twice as many at the end: their lines stay in the first cache.
-constexpr int32_t part = 32;
-constexpr std::ptrdiff_t mostElements = 2 * part * 2 * part;
+// Large matrices are combined in parts, whose lines stay in the first cache: of 32 columns and rows, or at the end up to so many.
+constexpr int32_t mostColumns = 63, mostRows = 64;
 
-// Calls use(first, length) for the parts of all columns, or all rows.
-template <class Use> void inParts(int32_t all, const Use& use) {
+// Calls use(first, length) for each part of all columns, or all rows.
+template <class Use> void inParts(int32_t all, int32_t most, const Use& use) {
     for (int32_t first = 0, length; first < all; first += length) {
-        length = all - first < 2 * part ? all - first : part;
+        length = all - first <= most ? all - first : 32;
         use(first, length);
     }
 }
@@ -155,7 +154,7 @@ template <class Source> struct InOrder {
 };
 template <class T> struct InOrder<Single<Matrix<const T>>> {
     Single<Matrix<const T>> source;
-    T elements[mostElements];
+    T elements[mostColumns * mostRows];
 
     InOrder(const Single<Matrix<const T>>& stored, Shape shape) : source(stored) {
         if (isAdjacent<T>(stored)) return;
@@ -167,17 +166,20 @@ template <class T> struct InOrder<Single<Matrix<const T>>> {
 };
 
 template <class Op, class View, class... Sources>
-void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    if (shape.width >= 2 * part)
-        return inParts(shape.width, [&](int32_t j, int32_t width) {
-            combineTransposed(op, {width, shape.height}, count, dst.columnsFrom(j), source.columnsFrom(j)...);
-        });
-    if (shape.elements() > mostElements)
-        return inParts(shape.height, [&](int32_t i, int32_t height) {
-            combineTransposed(op, {shape.width, height}, count, rowsFrom(dst, i), rowsFrom(source, i)...);
-        });
+[[gnu::noinline]] void combinePart(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const auto combineInOrder = [&](const auto&... from) { chooseLoop(op, shape, count, dst, from.source...); };
     combineInOrder(InOrder<Sources>(source, shape)...);
+}
+
+template <class Op, class View, class... Sources>
+void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    if (shape.width <= mostColumns && shape.height <= mostRows) return combinePart(op, shape, count, dst, source...);
+    inParts(shape.height, mostRows, [&](int32_t i, int32_t height) {
+        inParts(shape.width, mostColumns, [&](int32_t j, int32_t width) {
+            const auto partOf = [=](const auto& operand) { return rowsFrom(operand, i).columnsFrom(j); };
+            combinePart(op, {width, height}, count, partOf(dst), partOf(source)...);
+        });
+    });
 }
 
 }  // namespace vmkm::elementwise
