@@ -44,7 +44,7 @@ vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename 
     if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
     const auto from = src.view(shape);
     const auto to = dst.view(shape);
-    constexpr std::ptrdiff_t few = 64;  // elements are copied while others are asked whether they overlap
+    constexpr std::ptrdiff_t few = 64;  // elements, which are copied before it is clear whether they overlap
     if constexpr (std::is_same_v<X, ma> && !std::is_same_v<Source, PerElement> && !std::is_same_v<Target, PerElement>)
         if (!areAdjacent<T>(from, to) && shape.elements() * count.members > few && isOrderFree(from, to, shape, count.members)) {
             copyInAnyOrder(from, to, shape, count.members);
