@@ -281,7 +281,7 @@ void expectResult(const Call& call) {
 }
 
 const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  {2, 2, 9},  {3, 2, 7}, {1, 4, 3},
-                      {5, 1, 4}, {7, 9, 2}, {70, 35, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
+                      {5, 1, 4}, {7, 9, 2}, {70, 67, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
 // Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless. Every small size,
@@ -332,6 +332,26 @@ TEST(Elementwise, GivesTheFormulaForInterleavedMembers) {
         for (const auto& source : call.sources) interleave(*source);
         ASSERT_EQ(call(), vmkmOk);
         expectResult(call);
+    });
+}
+
+TEST(Elementwise, GivesTheFormulaForMatricesColumnByColumn) {
+    ofEveryFunction([](const Function& function) {
+        if (function.as == As::perElement || !function.matrices()) return;
+        const auto turn = [&](Operand& operand) {
+            const auto [member, row, element] = operand.strides;
+            *element = *member / (*row / function.bytes);
+            *row = function.bytes;
+        };
+        for (const Size& size : {Size{3, 4, 9}, {7, 5, 3}, {2, 1, 3}})
+            for (const auto& [turnsSources, turnsResults] : {std::pair{true, false}, {false, true}, {true, true}}) {
+                Call call = function(size);
+                if (turnsResults) turn(*call.dst);
+                if (turnsSources)
+                    for (const auto& source : call.sources) turn(*source);
+                ASSERT_EQ(call(), vmkmOk);
+                expectResult(call);
+            }
     });
 }
 

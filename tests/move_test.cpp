@@ -86,11 +86,15 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
             strides->element = below(4) ? 1 : 1 + below(3);
             strides->row = below(2) ? width : 1 + below(10);
             strides->object = below(2) ? width * height : 1 + below(50);
+            if (below(2)) {  // column by column
+                strides->element = below(2) ? height : strides->row;
+                strides->row = 1;
+            }
         }
-        std::vector<float> memory(250);
+        std::vector<float> memory(500);
         for (float& element : memory) element = static_cast<float>(&element - memory.data());
         std::vector<float> expected = memory;
-        float *const src = memory.data() + below(12), *const dst = memory.data() + below(12);
+        float *const src = memory.data() + (below(3) ? 0 : 250) + below(12), *const dst = memory.data() + below(12);
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < height; ++i)
                 for (int j = 0; j < width; ++j)
@@ -206,6 +210,9 @@ TEST(LoadIdentity, OverlappingRowsAreCompleteOneByOne) {
     std::vector<float> expected(23, 0);
     expected[0] = expected[3] = expected[21] = 1;  // the others are cleared by the next row
     EXPECT_EQ(dst, expected);
+    dst.assign(6, 5);
+    EXPECT_EQ(vmkmLoadIdentity_ma_32f(dst.data(), 0, 4, 8, 2, 4, 1), vmkmOk);  // columns overlap, too
+    EXPECT_EQ(dst, (std::vector<float>{1, 0, 0, 0, 0, 0}));
 
     float a = 5, b = 5;
     float* shared[] = {&a, &b, &a, &b};  // both rows

@@ -38,14 +38,10 @@ void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, c
     forEachMember<0>(count, combineOne, dst, source...);
 }
 template <class Op, class Extent, class View, class... Sources>
-void combineArraysApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+void combineRowsApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     static constexpr auto loops = tableOf<7>([](auto columns) { return &combineApart<columns, Op, Extent, View, Sources...>; });
     const int columns = Shape(extent).width;
     loops[columns < 7 ? columns : 0](op, extent, count, dst, source...);
-}
-template <class Op, class Extent, class View, class... Sources>
-void combineRowsApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    combineArraysApart(op, extent, count, dst, arrayLike<View>(source)...);
 }
 
 // ---- Element by element, each of all members ----

@@ -14,10 +14,13 @@
 //
 // Each is a call of its own: so the choice stays short, which shows in the time of a single member.
 //
-// Some shapes have faster loops: see isJoined and loopFor in adjacent.h, usualShapes in transposed.h, and combineArraysApart in apart.h.
+// Some shapes have faster loops: see isJoined and loopFor in adjacent.h, isSmall in transposed.h, and combineRowsApart in apart.h.
 namespace vmkm::elementwise {
 
-// `Extent` is the Shape of matrices, or the Length of vectors, whose loops are compiled for one row.
+// `Extent` is the Shape of matrices, or the Length of vectors, whose loops are compiled for one row. `count` is a number, or a Constant.
+template <class Op, class Extent, class Count, class View, class... Sources>
+void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source);
+
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineMembers(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     using T = typename View::Element;
@@ -27,9 +30,8 @@ template <class Op, class Extent, class View, class... Sources>
         combinePerElement(op, shape, count, dst, source...);
     } else {
         if constexpr (matrices)
-            // Columns are as good as rows: a single one, or those of adjacent elements.
-            if (shape.height > 1 && (shape.width == 1 || (isAdjacent<T>(dst.transposed()) && !isAdjacent<T>(dst))))
-                return combineMembers(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
+            if (shape.height > 1 && (shape.width == 1 || move::liesColumnByColumn(dst, shape)))  // columns are as good as rows
+                return combine(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
         if (shape.width == 1 || everyMatrix(isAdjacent<T>, dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (isStandard<View>)  // members may lie one within the other
             if (count > 1 && dst.objStride < dst.elemStride) return combineElementByElement(op, shape, count, dst, source...);
@@ -41,7 +43,7 @@ template <class Op, class Extent, class View, class... Sources>
     }
 }
 
-// All elements in one run are the fastest, and a single member often is one. `count` is a number, or a Constant.
+// All elements in one run are the fastest, and a single member often is one.
 template <class Op, class Extent, class Count, class View, class... Sources>
 void combine(Op op, Extent extent, Count count, const View& dst, const Sources&... source) {
     const Shape shape = extent;

@@ -43,7 +43,8 @@ public:
         if constexpr (arrays)
             if (count.members > 1) {
                 const bool adjacent = haveAdjacentRows<T, D>(dst, src...);
-                return inSlices(count, work<T, D>(shape, count.members, adjacent), adjacent, noScratch, Combine<Op, Extent>{extent},
+                const bool inLines = adjacent || move::liesColumnByColumn(dst.view(shape), shape);
+                return inSlices(count, work<T, D>(shape, count.members, inLines), adjacent, noScratch, Combine<Op, Extent>{extent},
                                 dst.view(shape), source<Codes>(src, shape)...);
             }
         // One member, of an array too, goes its way without slices, which would take up to half of its time.
@@ -68,11 +69,10 @@ private:
         else return used<Code>(operand, stored);
     }
 
-    template <class T, class D> static Work work(Shape shape, int64_t count, bool adjacent) {
-        const int64_t elements = shape.elements() * count;
+    template <class T, class D> static Work work(Shape shape, int64_t count, bool inLines) {
         return {.amount = amount(shape.elements(), count),
                 .limit = rules.limits.template of<T, D>(),
-                .nanoseconds = adjacent ? delivery(elements * (1 + sizeof...(Codes)) * sizeof(T)) : elements / 2,
+                .nanoseconds = nanoseconds<T>(shape.elements() * count, inLines),
                 .begin = SlicesBegin::anywhere,
                 .countsAll = rules.counted != Counted::membersAndConstant};
     }
@@ -87,10 +87,12 @@ private:
         return ((count * member) + ... + of(Codes{}));
     }
 
-    // Nanoseconds that so many bytes take between a processor and a cache, or memory if they are many.
-    static int64_t delivery(int64_t bytes) {
-        constexpr int64_t usualCache = 32 << 20, perNanosecond = 128, fromMemory = 32;
-        return bytes / (bytes > usualCache ? fromMemory : perNanosecond);
+    // How long a call takes for so many elements of the result: if rows or columns hold adjacent elements, as long as these take to come
+    // from a cache, or from memory if they are many.
+    template <class T> static int64_t nanoseconds(int64_t elements, bool inLines) {
+        constexpr int64_t usualCache = 32 << 20, fromCache = 128, fromMemory = 32, apart = 2;  // the last three in a nanosecond
+        const int64_t bytes = elements * (1 + sizeof...(Codes)) * sizeof(T);
+        return inLines ? bytes / (bytes > usualCache ? fromMemory : fromCache) : elements / apart;
     }
 };
 

@@ -41,19 +41,14 @@ template <class Source> constexpr bool repeats = false;
 template <class M> constexpr bool repeats<Single<M>> = true;
 template <class View> constexpr bool repeats<Numbers<View>> = true;
 
+template <class Source> constexpr bool isMatrixArray = !repeats<Source> && requires(Source source) { source.elemStride; };
+
 // One member as an array of its own.
 template <class T> StandardView<T> alone(const Matrix<T>& matrix) { return {matrix.base, 0, matrix.rowStride, matrix.elemStride}; }
 template <class T> PerElementView<T> alone(const PerElementMatrix<T>& matrix) {
     return {matrix.table, matrix.offset, 0, matrix.rowStep, matrix.elemStep};
 }
 template <class T> const Number<T>& alone(const Number<T>& number) { return number; }
-
-// A single matrix in a view like that of the arrays beside it, so that one loop serves all.
-template <class View, class Source> const Source& arrayLike(const Source& source) { return source; }
-template <class View, class T> auto arrayLike(const Single<Matrix<T>>& single) {
-    if constexpr (isStandard<View>) return alone(single);
-    else return PerObjectView<T>{&single.base, 0, 0, single.rowStride, single.elemStride};
-}
 
 // The same operand from row i on.
 template <class Source> Source rowsFrom(const Source& source, std::ptrdiff_t i) { return source.transposed().columnsFrom(i).transposed(); }

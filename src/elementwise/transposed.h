@@ -3,35 +3,25 @@
 
 #include "elementwise/adjacent.h"
 #include "elementwise/apart.h"
+#include "move/any_order.h"
 #include "move/transposing.h"
 
-// Matrices of which some are transposed: rows of the results are adjacent elements, and so are rows of each source, or its columns.
+// Matrices of which some are transposed: rows of the results hold adjacent elements, and so do the rows of each source, or its columns.
+// <bool... isTransposed> says of each source whether its columns do.
 namespace vmkm::elementwise {
 
-// ---- Small usual shapes without gaps: a whole matrix in registers ----
-// In squares, as below, floats take 1.5 to 2.1 times as long.
+// ---- Small matrices without gaps: all elements as one row, in registers ----
 
+// Up to 4x4, squares up to 8x8, and two or three 3x3 matrices side by side: in squares, as below, floats take 1.5 to 3 times as long.
 constexpr int longestSide = 9;
-// By rows and columns.
-constexpr bool usualShapes[longestSide + 1][longestSide + 1] = {
-    {},
-    {},
-    {0, 0, 1, 1, 1, 0, 0, 0, 0, 0},  // 2x2, 2x3 and 2x4
-    {0, 0, 1, 1, 1, 0, 1, 0, 0, 1},
-    {0, 0, 1, 1, 1, 0, 0, 0, 0, 0},
-    {0, 0, 0, 0, 0, 1, 0, 0, 0, 0},
-    {0, 0, 0, 1, 0, 0, 1, 0, 0, 0},
-    {0, 0, 0, 0, 0, 0, 0, 1, 0, 0},
-    {0, 0, 1, 0, 0, 0, 0, 0, 1, 0},
-    {0, 0, 0, 1, 0, 0, 0, 0, 0, 0},
-};
-constexpr bool isUsual(Shape shape) {
-    return shape.width <= longestSide && shape.height <= longestSide && usualShapes[shape.height][shape.width];
+constexpr bool isSmall(int width, int height) {
+    const auto [shorter, longer] = std::minmax(width, height);
+    if (shorter < 2 || longer > longestSide) return false;
+    return longer <= 4 || (shorter == longer && longer <= 8) || (shorter == 3 && longer % 3 == 0);
 }
 
-// The row of all elements of a source, given the row that is stored.
-template <bool isTransposed, int width, int height, class Row> auto rowInOrder(const Row& stored) {
-    if constexpr (isTransposed && std::is_pointer_v<Row>) {
+template <bool isTransposed, int width, int height, class Row> auto inOrder(const Row& stored) {
+    if constexpr (isTransposed) {
         using Whole = InRegisters<std::remove_cvref_t<decltype(*stored)>, width * height>;
         return move::transposed<width, height, Whole>([=](int r) { return registerOf<Whole::lanes>(stored, r, Whole::first(r)); });
     } else {
@@ -39,36 +29,26 @@ template <bool isTransposed, int width, int height, class Row> auto rowInOrder(c
     }
 }
 
-// The loops for sources of which these are transposed.
-template <bool... isTransposed> struct WholeMatrices {
-    template <int width, int height, class Op, class T, class... Rows> static void combineOne(Op op, T* dst, const Rows&... stored) {
-        // A number is the same either way. If nothing else is in order, only the results have to be transposed.
-        constexpr bool nothingInOrder = ((isTransposed || std::floating_point<Rows>)&&...);
-        if constexpr (nothingInOrder) {
-            const auto results = [&]<int lanes>(std::ptrdiff_t j) { return RealOf<T, lanes>(op(registerOf<lanes>(stored, 0, j)...)); };
-            move::transposeWhole<width, height>(results, dst);
-        } else {
-            using Whole = InRegisters<T, width * height>;
-            combineRow<Whole::lanes, Whole::registers>(op, width * height, dst, rowInOrder<isTransposed, width, height>(stored)...);
-        }
+template <int width, int height, bool... isTransposed, class Op, class T, class... Rows>
+void combineSmall(Op op, T* dst, const Rows&... stored) {
+    // If nothing is in order, only the results have to be transposed. A number is the same either way.
+    if constexpr (((isTransposed || std::floating_point<Rows>)&&...)) {
+        const auto results = [&]<int lanes>(std::ptrdiff_t j) { return RealOf<T, lanes>(op(registerOf<lanes>(stored, 0, j)...)); };
+        move::transposeWhole<width, height>(results, dst);
+    } else {
+        using Whole = InRegisters<T, width * height>;
+        combineRow<Whole::lanes, Whole::registers>(op, width * height, dst, inOrder<isTransposed, width, height>(stored)...);
     }
+}
 
-    template <int width, int height, class Op, class View, class... Sources>
-    static void combineShape(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-        using Whole = InRegisters<typename View::Element, width * height>;
-        const auto one = [=](const auto& to, const auto&... from) { combineOne<width, height>(op, rowOf(to), rowOf(from)...); };
-        forEachMember<Whole::registers>(count, one, dst, held<Whole::lanes, Whole::registers>(source, width * height)...);
-    }
-
+template <int width, int height, bool... isTransposed> struct SmallMatrices {
     template <class Op, class View, class... Sources>
-    static void combine(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-        constexpr int n = longestSide + 1;
-        static constexpr auto loops = tableOf<n * n>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
-            constexpr int width = i % n, height = i / n;
-            if constexpr (isUsual({width, height})) return &combineShape<width, height, Op, View, Sources...>;
-            else return nullptr;
-        });
-        loops[shape.height * n + shape.width](op, count, dst, source...);
+    static void combine(Op op, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+        using Whole = InRegisters<typename View::Element, width * height>;
+        const auto combineOne = [=](const auto& to, const auto&... from) {
+            combineSmall<width, height, isTransposed...>(op, rowOf(to), rowOf(from)...);
+        };
+        forEachMember<Whole::registers>(count, combineOne, dst, held<Whole::lanes, Whole::registers>(source, width * height)...);
     }
 };
 
@@ -93,7 +73,6 @@ template <class Op, class T, class... Squares> Square<T> combineSquares(Op op, c
     return results;
 }
 
-// The loops for sources of which these are transposed.
 template <bool... isTransposed> struct InSquares {
     template <class Op, class... Sources> static auto resultsAt(std::ptrdiff_t i, std::ptrdiff_t j, Op op, const Sources&... source) {
         if constexpr ((isTransposed && ...)) return move::transposed(combineSquares(op, squareAt(source.transposed(), j, i)...));
@@ -125,71 +104,82 @@ template <bool... isTransposed> struct InSquares {
 
 // ---- The choice ----
 
-// A single matrix beside an array is written in order once for all members, if it has room.
-constexpr std::ptrdiff_t mostElements = 1024;
-template <class T> struct Room {
-    T elements[mostElements];
-
-    Room() {}  // leaves them as they are
-};
-template <class Source, class T> const Source& singleInOrder(const Source& source, Shape, Room<T>&&) { return source; }
-template <class T> Single<Matrix<const T>> singleInOrder(const Single<Matrix<const T>>& single, Shape shape, Room<T>&& room) {
-    if (isAdjacent<T>(single) || shape.elements() > mostElements) return single;
-    const StandardView<T> written = Dense<T>{room.elements}.view(shape);
-    move::transposeMatrices(alone(single).transposed(), written, shape.transposed(), 1);
-    return {{written.base, written.rowStride, written.elemStride}};
-}
-
-// Calls use.operator()<isTransposed...>(), which tells of each source whether it is transposed: at least one is. What repeats is in order:
-// numbers, and single matrices of usual shapes since singleInOrder. combineInSquares passes others as arrays.
-template <class T, bool... isTransposed, class Use, class... Sources> void withTransposed(const Use& use, const Sources&... source) {
+// `isTransposed` is known of the first sources, and asked of the next one.
+template <bool... isTransposed, class Op, class View, class... Sources>
+void chooseLoop(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    using T = typename View::Element;
     constexpr std::size_t known = sizeof...(isTransposed);
     if constexpr (known < sizeof...(Sources)) {
         const auto& next = std::get<known>(std::tie(source...));
-        if constexpr (!repeats<std::remove_cvref_t<decltype(next)>>)
-            if (!everyMatrix(isAdjacent<T>, next)) return withTransposed<T, isTransposed..., true>(use, source...);
-        withTransposed<T, isTransposed..., false>(use, source...);
-    } else if constexpr ((isTransposed || ...)) {
-        use.template operator()<isTransposed...>();
+        if constexpr (isMatrixArray<std::remove_cvref_t<decltype(next)>>)  // all others are in order
+            if (!isAdjacent<T>(next)) return chooseLoop<isTransposed..., true>(op, shape, count, dst, source...);
+        chooseLoop<isTransposed..., false>(op, shape, count, dst, source...);
+    } else if constexpr (!(isTransposed || ...)) {
+        combineAdjacent(op, shape, count, dst, source...);
     } else {
-        __builtin_unreachable();  // where the sanitized tests stop
+        constexpr int n = longestSide + 1;
+        static constexpr auto loops = tableOf<n * n>([](auto i) -> void (*)(Op, std::ptrdiff_t, const View&, const Sources&...) {
+            constexpr int width = i % n, height = i / n;
+            if constexpr (isSmall(width, height))
+                return &SmallMatrices<width, height, isTransposed...>::template combine<Op, View, Sources...>;
+            else return nullptr;
+        });
+        const auto isGapless = [=](const auto& matrix) {
+            constexpr std::ptrdiff_t size = sizeof(T);
+            return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
+        };
+        if (isSmall(shape.width, shape.height) && everyMatrix(isGapless, dst, source...))
+            return loops[shape.height * n + shape.width](op, count, dst, source...);
+        if (std::min(shape.width, shape.height) < fullLanes<T>) return combineRowsApart(op, shape, count, dst, source...);
+        InSquares<isTransposed...>::combine(op, shape, count, dst, source...);
     }
 }
 
-// Single matrices come as arrays, which are asked whether they are transposed: a large one may still be.
-template <class Op, class View, class... Arrays>
-void combineInSquares(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Arrays&... source) {
-    const auto inSquares = [&]<bool... isTransposed>() { InSquares<isTransposed...>::combine(op, shape, count, dst, source...); };
-    withTransposed<typename View::Element>(inSquares, source...);
+// Large matrices are combined in parts, whose lines stay in the first cache: of 32 columns and rows, or at the end up to so many.
+constexpr int32_t mostColumns = 63, mostRows = 64;
+
+// Calls use(first, length) for each part of all columns, or all rows.
+template <class Use> void inParts(int32_t all, int32_t most, const Use& use) {
+    for (int32_t first = 0, length; first < all; first += length) {
+        length = all - first <= most ? all - first : 32;
+        use(first, length);
+    }
 }
+
+// A source, or what it is in order: a single matrix beside an array is written in order once for all members.
+template <class Source> struct InOrder {
+    const Source& source;
+
+    InOrder(const Source& stored, Shape) : source(stored) {}
+};
+template <class T> struct InOrder<Single<Matrix<const T>>> {
+    Single<Matrix<const T>> source;
+    T elements[mostColumns * mostRows];
+
+    InOrder(const Single<Matrix<const T>>& stored, Shape shape) : source(stored) {
+        if (isAdjacent<T>(stored)) return;
+        const StandardView<T> written = Dense<T>{elements}.view(shape);
+        move::copyInAnyOrder(alone(stored), written, shape, 1);
+        source = {{written.base, written.rowStride, written.elemStride}};
+    }
+    InOrder(const InOrder&) = delete;  // `source` is in `elements`
+};
 
 template <class Op, class View, class... Sources>
-void combineByShape(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    using T = typename View::Element;
-    const auto isGapless = [=](const auto& matrix) {
-        constexpr std::ptrdiff_t size = sizeof(T);
-        return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
-    };
-    const auto whole = [&]<bool... isTransposed>() { WholeMatrices<isTransposed...>::combine(op, shape, count, dst, source...); };
-
-    if (isUsual(shape) && everyMatrix(isGapless, dst, source...)) return withTransposed<T>(whole, source...);
-    if (std::min(shape.width, shape.height) < fullLanes<T>) return combineRowsApart(op, shape, count, dst, source...);
-    constexpr int32_t band = 32;  // columns of a large matrix, whose lines stay in the first cache
-    if (shape.width < 2 * band) return combineInSquares(op, shape, count, dst, arrayLike<View>(source)...);
-    for (int32_t j = 0, width; j < shape.width; j += width) {
-        width = shape.width - j < 2 * band ? shape.width - j : band;
-        combineByShape(op, {width, shape.height}, count, dst.columnsFrom(j), source.columnsFrom(j)...);
-    }
+[[gnu::noinline]] void combinePart(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const auto combineInOrder = [&](const auto&... from) { chooseLoop(op, shape, count, dst, from.source...); };
+    combineInOrder(InOrder<Sources>(source, shape)...);
 }
 
 template <class Op, class View, class... Sources>
 void combineTransposed(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto combineInOrder = [&](const auto&... from) {
-        if constexpr ((repeats<Sources> || ...))
-            if (everyMatrix(isAdjacent<typename View::Element>, from...)) return combineAdjacent(op, shape, count, dst, from...);
-        combineByShape(op, shape, count, dst, from...);
-    };
-    combineInOrder(singleInOrder(source, shape, Room<typename View::Element>())...);
+    if (shape.width <= mostColumns && shape.height <= mostRows) return combinePart(op, shape, count, dst, source...);
+    inParts(shape.height, mostRows, [&](int32_t i, int32_t height) {
+        inParts(shape.width, mostColumns, [&](int32_t j, int32_t width) {
+            const auto partOf = [=](const auto& operand) { return rowsFrom(operand, i).columnsFrom(j); };
+            combinePart(op, {width, height}, count, partOf(dst), partOf(source)...);
+        });
+    });
 }
 
 }  // namespace vmkm::elementwise

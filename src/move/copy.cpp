@@ -1,6 +1,6 @@
 #include "frame/checks.h"
 #include "frame/entry.h"
-#include "move/transposing.h"
+#include "move/any_order.h"
 
 namespace vmkm::move {
 
@@ -16,16 +16,25 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
                                         std::is_same_v<Target, PerElement>,
                                     OffsetsFirst, InnerStridesFirst>;
 
-// Copies in the order that suits columns of adjacent elements, unless operands overlap. Returns whether it did.
-template <class T>
-[[gnu::noinline]] bool copyColumns(const StandardView<const T>& src, const StandardView<T>& dst, Shape shape, int32_t count) {
-    const auto begin = [](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.base); };
-    const auto end = [=](const auto& view) {
-        return reinterpret_cast<std::uintptr_t>(view.member(count - 1).at(shape.height - 1, shape.width - 1)) + sizeof(T);
+// Whether no result overlaps its source or itself: then the order in which its elements are copied makes no difference.
+template <class Source, class Target> bool isOrderFree(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
+    // Which of them lies first in memory: -1 the source, 1 the result; 0 if they overlap.
+    const auto first = [=](std::ptrdiff_t k) {
+        const auto begin = [=](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.member(k).base); };
+        const auto end = [=](const auto& view) {
+            return reinterpret_cast<std::uintptr_t>(view.member(k).at(shape.height - 1, shape.width - 1) + 1);
+        };
+        if (end(src) <= begin(dst)) return -1;
+        return end(dst) <= begin(src) ? 1 : 0;
     };
-    const bool areApart = end(src) <= begin(dst) || end(dst) <= begin(src);
-    if (areApart) copyInAnyOrder(src, dst, shape, count);
-    return areApart;
+    if constexpr (isStandard<Source> && isStandard<Target>) {
+        return first(0) && first(0) == first(count - 1);  // and for the members between them, whose distance grows evenly
+    } else {
+        for (std::ptrdiff_t k = 0; k < count; ++k)
+            if (!first(k)) return false;
+        return true;
+    }
 }
 
 template <class X, class T, class Source, class Target>
@@ -35,10 +44,13 @@ vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename 
     if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
     const auto from = src.view(shape);
     const auto to = dst.view(shape);
-    if constexpr (std::is_same_v<X, ma> && std::is_same_v<Source, Standard> && std::is_same_v<Target, Standard>)
-        if (!areAdjacent<T>(from, to) && (from.rowStride == sizeof(T) || to.rowStride == sizeof(T)))
-            if (copyColumns(from, to, shape, count.members)) return vmkmOk;
-    copyMatrices(from, to, shape, count.members);
+    constexpr std::ptrdiff_t few = 64;  // elements, which are copied before it is clear whether they overlap
+    if constexpr (std::is_same_v<X, ma> && !std::is_same_v<Source, PerElement> && !std::is_same_v<Target, PerElement>)
+        if (!areAdjacent<T>(from, to) && shape.elements() * count.members > few && isOrderFree(from, to, shape, count.members)) {
+            copyInAnyOrder(from, to, shape, count.members);
+            return vmkmOk;
+        }
+    copyInOrder(from, to, shape, count.members);
     return vmkmOk;
 }
 

@@ -7,8 +7,8 @@
 #include "arithmetic/lanes.h"
 #include "frame/operands.h"
 
-// Copies matrices from any view into any other; but a single matrix must come as a StandardView. Overlapping operands get what copying in
-// order gives: member by member, row by row, each element written before the next is read.
+// Copies matrices from any view into any other. `copyInOrder` copies member by member, row by row, each element before the next is read:
+// only vmkmCopy promises that, to operands that overlap. All others call `copyInAnyOrder` (any_order.h), which is faster for columns.
 namespace vmkm::move {
 
 // The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says. `after(n)` is what `at` will
@@ -96,9 +96,9 @@ template <class View> bool isOneRow(const View& view, Shape shape) {
 
 // Not inlined: callers that copy only what they have no loop for stay short and quick.
 template <class Source, class Target>
-[[gnu::noinline]] void copyMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+[[gnu::noinline]] void copyInOrder(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if (shape.width == 1 && shape.height > 1)  // a column is as good as a row
-        return copyMatrices(src.transposed(), dst.transposed(), shape.transposed(), count);
+        return copyInOrder(src.transposed(), dst.transposed(), shape.transposed(), count);
     std::ptrdiff_t length = shape.width, rows = shape.height;
     if (isOneRow(src, shape) && isOneRow(dst, shape)) {
         length *= rows;

@@ -1,6 +1,6 @@
 #include "frame/checks.h"
 #include "frame/entry.h"
-#include "move/transposing.h"
+#include "move/any_order.h"
 
 namespace vmkm::move {
 namespace {
@@ -23,10 +23,7 @@ template <class X> struct Extract {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> dst, Size size, CountOf<X> count) {
         const Shape shape = size;
         if (const auto status = ChecksOf<X, T, D>::failure({shape, count}, src, dst)) return status;
-        const auto from = used<X>(src, X::transposed ? shape.transposed() : shape);
-        const auto to = dst.view(shape);
-        if constexpr (std::is_same_v<D, PerElement>) copyMatrices(from, to, shape, count.members);
-        else copyInAnyOrder(from, to, shape, count.members);
+        copyInAnyOrder(used<X>(src, X::transposed ? shape.transposed() : shape), dst.view(shape), shape, count.members);
         return vmkmOk;
     }
 };

@@ -1,6 +1,6 @@
 #include "frame/checks.h"
 #include "frame/entry.h"
-#include "move/copying.h"
+#include "move/any_order.h"
 
 namespace vmkm::move {
 namespace {
@@ -72,12 +72,11 @@ template <class View> void writeWhole(const View& target, Shape shape, std::ptrd
 
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
+    if (liesColumnByColumn(dst, shape)) return writeIdentities(dst.transposed(), shape.transposed(), count);
     if constexpr (requires { dst.elemStride; }) {
-        if (dst.rowStride == sizeof(T) && dst.elemStride != sizeof(T))  // columns are as good as rows
-            return writeIdentities(dst.transposed(), shape.transposed(), count);
         if (dst.elemStride == sizeof(T)) {
             const bool isSmall = shape.width <= small && shape.height <= small;
-            if (isSmall) return copyMatrices(asSingle(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
+            if (isSmall) return copyInOrder(asSingle(Dense<const T>{units<T>.ofWidth[shape.width]}.view(shape)), dst, shape, count);
             if (isOneRow(dst, shape)) return writeWhole(dst, shape, count);
         }
     }

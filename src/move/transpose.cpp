@@ -2,20 +2,21 @@
 
 #include "frame/checks.h"
 #include "frame/entry.h"
+#include "move/any_order.h"
 #include "move/transposing.h"
 #include "vmkcore.h"
 
 namespace vmkm::move {
 
-// Small matrices without gaps.
+// Small matrices without gaps. The results have so many columns and rows.
 template <int width, int height, class Source, class Target>
-[[gnu::noinline]] void transposeSmall(const Source& source, const Target& target, std::ptrdiff_t count) {
+[[gnu::noinline]] void copySmallColumns(const Source& source, const Target& target, std::ptrdiff_t count) {
     using T = typename Target::Element;
     const Source src = knownArray(source);  // copies stay in registers: a store might change what a reference refers to
     const Target dst = knownArray(target);
     repeat<width * height <= 9 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
         const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
-        transposeWhole<height, width>(at, dst.member(k).base);  // the result's columns and rows
+        transposeWhole<width, height>(at, dst.member(k).base);
     });
 }
 
@@ -53,37 +54,45 @@ template <class T> void transposePastCaches(const Matrix<const T>& from, const M
 }
 
 template <class Source, class Target>
-[[gnu::noinline]] void transposeLarge(const Source& source, const Target& target, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+[[gnu::noinline]] void copyLargeColumns(const Source& source, const Target& target, Shape shape, std::ptrdiff_t count, bool pastCaches) {
     using T = typename Target::Element;
     const Source src = source;  // copies stay in registers: a store might change what a reference refers to
     const Target dst = target;
     for (std::ptrdiff_t k = 0; k < count; ++k) {
-        const Matrix<const T> from = src.member(k);
+        const Matrix<const T> from = src.member(k).transposed();
         const Matrix<T> to = dst.member(k);
         const auto at = [=](std::ptrdiff_t i, std::ptrdiff_t j) { return squareAt(from, i, j); };
         const auto put = [=](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) { storeSquare(square, to, i, j); };
-        if (pastCaches) transposePastCaches<T>(from, to, shape);
-        else transposeSquares<T>(shape, at, put);
+        if (pastCaches) transposePastCaches<T>(from, to, shape.transposed());
+        else transposeSquares<T>(shape.transposed(), at, put);
     }
     if (pastCaches) _mm_sfence();  // the caller's later stores come after the streamed ones
 }
 
 template <class Source, class Target>
-[[gnu::noinline]] void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+[[gnu::noinline]] void copyColumnsToRows(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
     constexpr int largest = isStandard<Source> ? 9 : 6;  // columns and rows that have a loop of their own
     const auto ofWidth = [&](auto width) {
-        return withConstant<2, largest>(shape.height, [&](auto height) { transposeSmall<width, height>(src, dst, count); });
+        return withConstant<2, largest>(shape.height, [&](auto height) { copySmallColumns<width, height>(src, dst, count); });
     };
-    if (isOneRow(src, shape) && isOneRow(dst, shape.transposed()) && withConstant<2, largest>(shape.width, ofWidth)) return;
-    if (std::min(shape.width, shape.height) < fullLanes<typename Target::Element>)
-        copyMatrices(src.transposed(), dst, shape.transposed(), count);
-    else transposeLarge(src, dst, shape, count, pastCaches);
+    const bool areGapless = isOneRow(src.transposed(), shape.transposed()) && isOneRow(dst, shape);
+    if (areGapless && withConstant<2, largest>(shape.width, ofWidth)) return;
+    // Squares need as many columns and rows as they have, and pay where copyInOrder has no loop for such short rows. Those of floats also
+    // pay if there are many rows.
+    constexpr bool floats = std::is_same_v<typename Target::Element, float>;
+    const bool hasShortRows = shape.width <= 6 && (!floats || shape.height <= 6);
+    if (hasShortRows || std::min(shape.width, shape.height) < 4) copyInOrder(src, dst, shape, count);
+    else copyLargeColumns(src, dst, shape, count, pastCaches);
 }
-// For extract.cpp and elementwise.
-template void transposeMatrices(const StandardView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
-template void transposeMatrices(const StandardView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
-template void transposeMatrices(const PerObjectView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
-template void transposeMatrices(const PerObjectView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
+// For any_order.h.
+template void copyColumnsToRows(const StandardView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const StandardView<const float>&, const PerObjectView<float>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const PerObjectView<const float>&, const StandardView<float>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const PerObjectView<const float>&, const PerObjectView<float>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const StandardView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const StandardView<const double>&, const PerObjectView<double>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const PerObjectView<const double>&, const StandardView<double>&, Shape, std::ptrdiff_t, bool);
+template void copyColumnsToRows(const PerObjectView<const double>&, const PerObjectView<double>&, Shape, std::ptrdiff_t, bool);
 
 namespace {
 
@@ -98,7 +107,7 @@ int32_t cacheBytes() {
 // - once for an array of more than 128 KiB with its results, unless these are squares of order 3 to 6;
 // - then, unless the array was too large, and for a single matrix: for each matrix with more than 128 columns and 128 rows.
 // Either may take three quarters of the cache.
-template <class Many, class Source, class Target> void transposeFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
+template <class Many, class Source, class Target> void copyFloats(const Source& src, const Target& dst, Shape shape, int32_t count) {
     const std::ptrdiff_t one = 8 * shape.elements(), all = one * count;  // bytes of source and destination
     const auto exceedCache = [](std::ptrdiff_t bytes) {
         const int32_t cache = cacheBytes();
@@ -106,8 +115,8 @@ template <class Many, class Source, class Target> void transposeFloats(const Sou
     };
     const bool square3To6 = shape.width == shape.height && shape.width >= 3 && shape.width <= 6;
     const bool pastCaches = std::is_same_v<Many, Count> && !square3To6 && all > 128 << 10 && exceedCache(all);
-    if (pastCaches || std::min(shape.width, shape.height) <= 128) return transposeMatrices(src, dst, shape, count, pastCaches);
-    for (std::ptrdiff_t k = 0; k < count; ++k) transposeMatrices(src.from(k), dst.from(k), shape, 1, exceedCache(one));
+    if (pastCaches || std::min(shape.width, shape.height) <= 128) return copyInAnyOrder(src, dst, shape, count, pastCaches);
+    for (std::ptrdiff_t k = 0; k < count; ++k) copyInAnyOrder(src.from(k), dst.from(k), shape, 1, exceedCache(one));
 }
 
 template <class X> struct Transpose {
@@ -115,15 +124,15 @@ template <class X> struct Transpose {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, typename X::template Operand<D, T> dst,
                                          CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
+        const Shape result = shape.transposed();
         const auto from = src.view(shape);
-        const auto to = dst.view(shape.transposed());
-        if constexpr (!std::is_same_v<D, PerElement>)
+        const auto to = dst.view(result);
+        if constexpr (std::is_same_v<T, float> && !std::is_same_v<D, PerElement>)
             if (areAdjacent<T>(from, to)) {
-                if constexpr (std::is_same_v<T, float>) transposeFloats<CountOf<X>>(from, to, shape, count.members);
-                else transposeMatrices(from, to, shape, count.members, exceedCaches<T>(shape, count.members));
+                copyFloats<CountOf<X>>(from.transposed(), to, result, count.members);
                 return vmkmOk;
             }
-        copyMatrices(from.transposed(), to, shape.transposed(), count.members);
+        copyInAnyOrder(from.transposed(), to, result, count.members);
         return vmkmOk;
     }
 };

@@ -1,29 +1,9 @@
 #pragma once
 #include "arithmetic/in_registers.h"
-#include "move/copying.h"
+#include "frame/operands.h"
 
-// Transposes matrices whose rows hold adjacent elements. Source and destination do not overlap.
+// Transposing in registers.
 namespace vmkm::move {
-
-// Whether source and result are too large for the usual caches. Then the result had better be written past them.
-template <class T> constexpr bool exceedCaches(Shape shape, std::ptrdiff_t count) {
-    return shape.elements() * count * std::ptrdiff_t{2 * sizeof(T)} > 24 << 20;
-}
-
-// `shape` is that of the source. Compiled once, in transpose.cpp.
-template <class Source, class Target>
-void transposeMatrices(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches = false);
-
-// Copies matrices that do not overlap: the order is free, and columns of adjacent elements become rows.
-template <class Source, class Target> void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    using T = typename Target::Element;
-    constexpr std::ptrdiff_t size = sizeof(T);
-    if (dst.rowStride == size && dst.elemStride != size && shape.height > 1)
-        return copyInAnyOrder(src.transposed(), dst.transposed(), shape.transposed(), count);
-    if (dst.elemStride == size && src.elemStride != size && src.rowStride == size)
-        return transposeMatrices(src.transposed(), dst, shape.transposed(), count, exceedCaches<T>(shape, count));
-    copyMatrices(src, dst, shape, count);
-}
 
 // ---- Squares of as many rows and columns as a register has lanes ----
 
