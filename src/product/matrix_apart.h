@@ -32,28 +32,44 @@ template <class T, template <class> class View> void multiplyShortSums(std::ptrd
 
 // ---- Long sums ----
 
-constexpr int mostCopied = 1600;   // elements of a factor, to the stack
-constexpr int mostInGroups = 100;  // where strides lead to them: larger members take less time one by one
+// How many elements of a factor are copied to the stack. Where strides lead to them, larger members take less time one by one.
+template <class View, class Real> constexpr int mostCopied = isPerElement<View> ? 25 * 1024 / sizeof(Real) : 100;
 
-// Where elements lie is found out once for a group, and what follows is arithmetic on whole registers.
+// Whether members lie side by side, element by element, so that a register of them is read and written at once.
+template <class View, std::size_t lanes> bool areSideBySide(const View& view, const Group<lanes>& group) {
+    if constexpr (requires { view.objStride; }) return view.objStride == sizeof(typename View::Element) && group.back() == lanes - 1;
+    else return false;
+}
+
+// Copies both factors first: where elements lie is found out once for a group, and what follows is arithmetic on whole registers.
 template <int lanes, class T, template <class> class View> void multiplyGroups(std::ptrdiff_t count, const Operands<T, View>& of) {
     using Real = RealOf<T, lanes>;
-    constexpr int most = isPerElement<View<T>> ? mostCopied : mostInGroups;
     const int rows = of.rows, inner = of.inner, columns = of.columns;
-    Real rowsOfA[most], columnsOfB[most];
-    const auto copy = [&](Real* to, int lines, const auto& from) {
-        for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
-    };
+    Real rowsOfA[mostCopied<View<T>, Real>], columnsOfB[mostCopied<View<T>, Real>];
     inGroups<lanes>(count, [&](std::ptrdiff_t k, const Group<lanes>& group) {
-        if (!k || !of.a.isSingle()) copy(rowsOfA, rows, groupView(of.a, k, group));
-        if (!k || !of.b.isSingle()) copy(columnsOfB, columns, groupView(of.b.transposed(), k, group));
+        const auto copy = [&](Real* to, int lines, const auto& view) {
+            if (k && view.isSingle()) return;
+            if (areSideBySide(view, group)) {
+                const auto first = view.member(k);
+                for (int i = 0; i < lines; ++i)
+                    for (int l = 0; l < inner; ++l) *to++ = loadWhole<Real>(first.at(i, l));
+            } else {
+                const auto from = groupView(view, k, group);
+                for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
+            }
+        };
+        copy(rowsOfA, rows, of.a);
+        copy(columnsOfB, columns, of.b.transposed());
+        const bool atOnce = areSideBySide(of.d, group);
+        const auto first = of.d.member(k);
         const auto to = groupView(of.d, k, group);
         for (int i = 0; i < rows; ++i)
             for (int j = 0; j < columns; ++j) {
                 const Real *row = rowsOfA + i * inner, *column = columnsOfB + j * inner;
                 Real total{};
                 for (int l = 0; l < inner; ++l) total = total + row[l] * column[l];
-                storeTo<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
+                if (atOnce) storeWhole(first.at(i, j), total);
+                else storeTo<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
             }
     });
 }
@@ -62,14 +78,15 @@ template <int lanes, class T, template <class> class View> void multiplyGroups(s
 template <class T, template <class> class View>
 [[gnu::noinline]] void multiplyLongSums(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     const std::ptrdiff_t elements = std::ptrdiff_t{std::max(of.rows, of.columns)} * of.inner;  // of the larger factor
+    constexpr int lanes = fullLanes<T>;
     if constexpr (isPerElement<View<T>>) {
-        if (elements > mostCopied)
+        if (count > 1 && elements <= mostCopied<View<T>, RealOf<T, lanes>>) multiplyGroups<lanes>(count, of);
+        else if (elements <= mostCopied<View<T>, T>) multiplyGroups<1>(count, of);
+        else
             for (std::ptrdiff_t k = 0; k < count; ++k) multiplyEachElement(of.member(k), additions);
-        else if (count == 1) multiplyGroups<1>(count, of);
-        else multiplyGroups<4>(count, of);
     } else {  // what fills no group goes one by one, too
-        const std::ptrdiff_t grouped = elements <= mostInGroups ? count - count % 4 : 0;
-        multiplyGroups<4>(grouped, of);
+        const std::ptrdiff_t grouped = elements <= mostCopied<View<T>, T> ? count - count % lanes : 0;
+        multiplyGroups<lanes>(grouped, of);
         for (std::ptrdiff_t k = grouped; k < count; ++k) multiplyLarge(of.member(k), additions);
     }
 }
