@@ -9,8 +9,6 @@
 // of b[k] stay in registers. Long ones go in groups of members. All sums go in turn, those of small squares from the first term on.
 namespace vmkm::product {
 
-template <class View> constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
-
 // ---- Short sums ----
 
 constexpr int mostApart = 6;  // terms of a sum, and columns of a block: the larger, the more shapes are fast
@@ -95,11 +93,12 @@ template <class T, template <class> class View>
 
 template <class T, template <class> class View>
 void multiplyApart(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
+    // The second factor stays in registers: let that be a single one.
+    if (of.a.isSingle() && !of.b.isSingle() && of.inner <= mostApart && mayTurn(of, additions.sums))
+        return multiplyApart(count, of.transposed(), additions);
     if (isSmallSquare(of, additions.sums)) return multiplySmallSquares<T, View, Adjacent::nowhere>(count, of);
-    if (of.inner > mostApart) return multiplyLongSums(count, of, additions);
-    // The second factor stays in registers: let that be a single one, in the transposed product.
-    if (of.a.isSingle() && !of.b.isSingle()) return multiplyShortSums(count, of.transposed());
-    multiplyShortSums(count, of);
+    if (of.inner <= mostApart) return multiplyShortSums(count, of);
+    multiplyLongSums(count, of, additions);
 }
 
 }  // namespace vmkm::product

@@ -32,9 +32,8 @@ void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAddition
     if constexpr (!isPerElement<View<T>>) {
         if (hasLines(of.a) && hasLines(of.b)) {
             if (of.d.elemStride == sizeof(T)) return multiplyAdjacent(count, of, additions);
-            // There, rows of b are read after others of d are written, which may lie on a square b as it is stored.
-            const bool mayOverwrite = of.b.rowStride != sizeof(T) && of.rows <= mostInPlace && of.areSquares(of.rows);
-            if (of.d.rowStride == sizeof(T) && !mayOverwrite) return multiplyAdjacent(count, of.transposed(), additions);
+            // Columns of adjacent elements are the rows of the transposed products.
+            if (of.d.rowStride == sizeof(T) && mayTurn(of, additions.sums)) return multiplyAdjacent(count, of.transposed(), additions);
         }
     }
     multiplyApart(count, of, additions);

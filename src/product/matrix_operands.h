@@ -9,6 +9,8 @@ namespace vmkm::product {
 // Where elements of b and d are adjacent: in their rows; in the columns of b, which may be used transposed, and the rows of d; or neither.
 enum class Adjacent { inRows, inColumnsOfB, nowhere };
 
+template <class View> constexpr bool isPerElement = std::is_same_v<View, PerElementView<typename View::Element>>;
+
 // What a product d = a b, or an array of them, is made of. Views are those of matrices as used, transposed or not.
 template <class T, template <class> class View> struct Operands {
     View<const T> a, b;

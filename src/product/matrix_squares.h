@@ -105,7 +105,7 @@ constexpr auto squareKernels = tableOf<mostInPlace - 1>([](auto i) -> ProductKer
     if constexpr (fillsRegisters && order == 2) return multiplyOrder2<View, adjacent>;
     else if constexpr (fillsRegisters && order == 4) return multiplyOrder4<View>;
     else if constexpr (adjacent != Adjacent::nowhere && order == 2) return multiplyFewRows<T, View, adjacent, 2, 2, 2>;
-    else if constexpr (std::is_same_v<View<T>, PerElementView<T>>) return multiplySquaresOfPointers<T, order>;
+    else if constexpr (isPerElement<View<T>>) return multiplySquaresOfPointers<T, order>;
     else return multiplySquares<T, View, adjacent, order>;
 });
 
@@ -117,6 +117,15 @@ template <class T, template <class> class View> bool isSmallSquare(const Operand
 template <class T, template <class> class View, Adjacent adjacent>
 void multiplySmallSquares(std::ptrdiff_t count, const Operands<T, View>& of) {
     squareKernels<T, View, adjacent>[of.inner - 2](count, of, {.inTurn = of.inner});
+}
+
+// Whether the transposed products may be computed in their place: not where sums differ between rows. Where d lies on a square b, rows of b
+// are then read after others of d are written: so row i of d must replace row i of b, which it doesn't if b is used transposed. Matrices of
+// pointers are read whole before.
+template <class T, template <class> class View> bool mayTurn(const Operands<T, View>& of, Sums sums) {
+    if (sums == Sums::byRows) return false;
+    if constexpr (isPerElement<View<T>>) return true;
+    else return of.rows > mostInPlace || !of.areSquares(of.rows) || of.b.rowStride == of.d.rowStride;
 }
 
 }  // namespace vmkm::product
