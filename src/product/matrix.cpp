@@ -56,6 +56,7 @@ template <class Code1, class Code2, OwnAdditions own = OwnAdditions{}> struct Pr
         const int64_t nanoseconds = products / (adjacent ? 16 : 4);  // so many in each
         const Work work{.amount = elements, .limit = limits.of<T, Description>(), .nanoseconds = nanoseconds, .countsAll = true};
 
+        // The views are made in place: to copy what was just written takes longer than a small product.
         return inSlices(count, work, adjacent, noScratch, Multiply{additions},
                         Operands{viewOf<Description, Code1>(src1, stored1), viewOf<Description, Code2>(src2, stored2),
                                  dst.view({columns, rows}), rows, inner, columns});

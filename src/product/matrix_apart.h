@@ -22,10 +22,11 @@ constexpr auto kernelsApart = tableOf<mostApart>([](auto i) {
 });
 
 template <class T, template <class> class View> void multiplyShortSums(std::ptrdiff_t count, const Operands<T, View>& of) {
-    for (int j = 0; j < of.columns; j += mostApart) {
-        const int columns = std::min(mostApart, of.columns - j);
-        kernelsApart<T, View>[of.inner - 1][columns - 1](count, of.columnsFrom(j, columns), {.inTurn = of.rows});
-    }
+    const auto multiplyBlock = [&](const Operands<T, View>& block) {
+        kernelsApart<T, View>[of.inner - 1][block.columns - 1](count, block, {.inTurn = of.rows});
+    };
+    if (of.columns <= mostApart) return multiplyBlock(of);
+    for (int j = 0; j < of.columns; j += mostApart) multiplyBlock(of.columnsFrom(j, std::min(mostApart, of.columns - j)));
 }
 
 // ---- Long sums ----

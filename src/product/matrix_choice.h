@@ -7,7 +7,10 @@
 // The choice of a kernel, by where the elements lie and by shape.
 namespace vmkm::product {
 
-// Rows of d, and rows or columns of the factors, are adjacent elements.
+// Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns.
+template <class T, template <class> class View> bool areAdjacent(const Operands<T, View>& of) {
+    return of.adjacent() != Adjacent::nowhere && (of.a.elemStride == sizeof(T) || of.a.rowStride == sizeof(T));
+}
 template <class T, template <class> class View>
 void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if (isSmallSquare(of, additions.sums)) {
@@ -21,20 +24,13 @@ void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, Product
     for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge(of.member(k), additions);
 }
 
-// Whether the rows or the columns of the matrices are adjacent elements.
-template <class View> bool hasLines(const View& view) {
-    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
-    return view.elemStride == size || view.rowStride == size;
-}
-
 template <class T, template <class> class View>
 void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if constexpr (!isPerElement<View<T>>) {
-        if (hasLines(of.a) && hasLines(of.b)) {
-            if (of.d.elemStride == sizeof(T)) return multiplyAdjacent(count, of, additions);
-            // Columns of adjacent elements are the rows of the transposed products.
-            if (of.d.rowStride == sizeof(T) && mayTurn(of, additions.sums)) return multiplyAdjacent(count, of.transposed(), additions);
-        }
+        if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
+        // Columns of adjacent elements are the rows of the transposed products.
+        const Operands<T, View> transposed = of.transposed();
+        if (areAdjacent(transposed) && mayTurn(of, additions.sums)) return multiplyAdjacent(count, transposed, additions);
     }
     multiplyApart(count, of, additions);
 }

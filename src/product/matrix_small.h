@@ -97,9 +97,10 @@ void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
 template <class T, template <class> class View, Adjacent adjacent, int height, int inner, int columns>
 void multiplyFewRows(std::ptrdiff_t count, const Operands<T, View>& operands, const RowsBySums& rows) {
     const auto multiplyIn = [&]<Stepping by>() {
-        const auto& [a, b, d, unused1, unused2, unused3] = operands;
-        if (a.isSingle()) multiplyUnrolled<adjacent, height, inner, columns, true, by>(count, a, b, knownArray(d));
-        else multiplyUnrolled<adjacent, height, inner, columns, false, by>(count, a, b, knownArray(d));
+        const auto& a = operands.a;
+        const auto& b = operands.b;
+        if (a.isSingle()) multiplyUnrolled<adjacent, height, inner, columns, true, by>(count, a, b, knownArray(operands.d));
+        else multiplyUnrolled<adjacent, height, inner, columns, false, by>(count, a, b, knownArray(operands.d));
     };
     if (inner >= leastStepped && rows.stepped) multiplyIn.template operator()<ofRegister<T>>();
     else multiplyIn.template operator()<inTurn>();
