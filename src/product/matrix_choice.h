@@ -1,0 +1,38 @@
+#pragma once
+#include "product/matrix_apart.h"
+#include "product/matrix_large.h"
+#include "product/matrix_small.h"
+#include "product/matrix_squares.h"
+
+// The choice of a kernel, by where the elements lie and by shape.
+namespace vmkm::product {
+
+// Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns.
+template <class T, template <class> class View> bool areAdjacent(const Operands<T, View>& of) {
+    return of.adjacent() != Adjacent::nowhere && (of.a.elemStride == sizeof(T) || of.a.rowStride == sizeof(T));
+}
+template <class T, template <class> class View>
+void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
+    if (isSmallSquare(of, additions.sums)) {
+        if (of.adjacent() == Adjacent::inRows) return multiplySmallSquares<T, View, Adjacent::inRows>(count, of);
+        return multiplySmallSquares<T, View, Adjacent::inColumnsOfB>(count, of);
+    }
+    if (of.inner <= mostTerms) {
+        const RowsBySums rows = additions.rowsBySums<T>(of.rows, of.inner);
+        if (!rows.others) return multiplySmall(count, of, rows);
+    }
+    for (std::ptrdiff_t k = 0; k < count; ++k) multiplyLarge(of.member(k), additions);
+}
+
+template <class T, template <class> class View>
+void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
+    if constexpr (!isPerElement<View<T>>) {
+        if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
+        // Columns of adjacent elements are the rows of the transposed products.
+        const Operands<T, View> transposed = of.transposed();
+        if (areAdjacent(transposed) && mayTurn(of, additions.sums)) return multiplyAdjacent(count, transposed, additions);
+    }
+    multiplyApart(count, of, additions);
+}
+
+}  // namespace vmkm::product
