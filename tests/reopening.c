@@ -1,5 +1,7 @@
-/* Opens the library argv[1], lets it work on several threads, and closes it, again and again: the threads outlive the calls. */
+/* Opens the library argv[1], lets it work on several threads, and closes it, again and again: the threads outlive the calls.
+   Then the main thread leaves, and the program ends with its last thread: it must not wait for those of the library. */
 #include <dlfcn.h>
+#include <pthread.h>
 #include <stdlib.h>
 
 #include "vmkm.h"
@@ -17,4 +19,5 @@ int main(int argc, char** argv) {
         if (!multiply || multiply(a[0], 64, 16, 4, 4, 4, a[0], 64, 16, 4, 4, 4, product[0], 64, 16, 4, count)) return 1;
         dlclose(library);
     }
+    pthread_exit(NULL);
 }

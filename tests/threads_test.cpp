@@ -1,16 +1,17 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
 #include <gtest/gtest.h>
+#include <pthread.h>
 #include <sched.h>
 #include <signal.h>
-#include <sys/syscall.h>
-#include <sys/wait.h>
-#include <time.h>
 #include <unistd.h>
 #include <xmmintrin.h>
 
+#include <atomic>
 #include <cfloat>
+#include <chrono>
 #include <condition_variable>
 #include <cstring>
+#include <filesystem>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -88,6 +89,17 @@ Division divide(const Call& call, int threads) {
 
 constexpr int64_t second = 1'000'000'000;
 
+// Calls this on 8 threads, when all are there.
+template <class Function> void onEightThreads(const Function& function) {
+    const Core core({.threads = 8});
+    Meeting meeting(8);
+    spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
+        meeting.join();
+        function();
+        return vmkmOk;
+    });
+}
+
 TEST(Threads, LongCallsOfFewMembersUseSeveral) {
     for (const int64_t work : {1, 2000}) {
         const Division seven = divide({7, work, second, SlicesBegin::anywhere}, 7);
@@ -138,27 +150,73 @@ TEST(Threads, AChildProcessHasItsOwn) {
     EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size())), testing::ExitedWithCode(8), "");
 }
 
-// A process ends with its last thread, whatever the main thread does. Signals would not end this one: helpers take none, but SIGKILL.
-TEST(Threads, EndWithThoseOfTheProgram) {
-    const pid_t child = fork();
-    if (child == 0) {
-        sigevent kill{};
-        kill.sigev_notify = SIGEV_SIGNAL;
-        kill.sigev_signo = SIGKILL;
-        timer_t timer;
-        const itimerspec afterAMinute{{}, {60, 0}};
-        if (timer_create(CLOCK_MONOTONIC, &kill, &timer) != 0 || timer_settime(timer, 0, &afterAMinute, nullptr) != 0) _exit(1);
-        if (divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size() != 8) _exit(1);
-        syscall(SYS_exit, 0);  // as pthread_exit, which would unwind the stack through the test's own frames
-    }
-    int status = -1;
-    waitpid(child, &status, 0);
-    EXPECT_EQ(status, 0);
+TEST(Threads, HelpAThirdCaller) {
+    const Core core({.threads = 8});
+    Meeting begun(3), end(3);
+    const auto keepBusy = [&](int32_t first, int32_t, Scratch) -> vmkmStatusCode {
+        if (first != 0) return vmkmOk;
+        begun.join();
+        end.join();
+        return vmkmOk;
+    };
+    const auto call = [&] { spread(2, SlicesBegin::anywhere, second, {}, keepBusy); };
+    std::thread one(call), two(call);
+    begun.join();
+    Meeting meeting(2);
+    std::atomic<int> others = 0;
+    const auto caller = std::this_thread::get_id();
+    spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
+        meeting.join();
+        others += std::this_thread::get_id() != caller;
+        return vmkmOk;
+    });
+    EXPECT_GT(others, 0);
+    end.join();
+    one.join();
+    two.join();
+}
+
+std::ptrdiff_t threadsOfThisProcess() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
+
+// Else a program whose main thread has left would not end.
+TEST(Threads, StayAsLongAsACaller) {
+    const auto inAChild = [] {
+        alarm(60);
+        std::thread([] {
+            onEightThreads([] {});
+            std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+            if (threadsOfThisProcess() != 9) _exit(1);
+        }).join();
+        while (threadsOfThisProcess() > 1) usleep(10'000);
+        _exit(0);
+    };
+    // From a thread that has not called: it goes on in the child.
+    std::thread([&] { EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), ""); }).join();
+}
+
+// Threads inherit both from those that start them.
+TEST(Threads, HaveRoomAndNoPriority) {
+    const auto inAChild = [] {
+        alarm(60);
+        pthread_attr_t small;
+        pthread_attr_init(&small);
+        pthread_attr_setstacksize(&small, 1 << 16);
+        pthread_setattr_default_np(&small);
+        const sched_param urgent{.sched_priority = 1};
+        sched_setscheduler(0, SCHED_FIFO, &urgent);  // if this user may
+        std::atomic<int> prior = 0;
+        onEightThreads([&] {
+            [[maybe_unused]] volatile char room[100'000];
+            room[0] = 0;
+            prior += sched_getscheduler(0) == SCHED_FIFO;
+        });
+        _exit(prior > 1);
+    };
+    EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");
 }
 
 // Helpers outlive the call that began them, and serve the next caller.
 TEST(Threads, RunWhereTheCallerMay) {
-    const Core core({.threads = 8});
     cpu_set_t all, first;
     sched_getaffinity(0, sizeof all, &all);
     CPU_ZERO(&first);
@@ -166,31 +224,26 @@ TEST(Threads, RunWhereTheCallerMay) {
         if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &first);
     for (const cpu_set_t& callers : {first, all}) {
         sched_setaffinity(0, sizeof callers, &callers);
-        Meeting meeting(8);
         std::atomic<int> others = 0;
-        spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
-            meeting.join();
+        onEightThreads([&] {
             cpu_set_t own;
             sched_getaffinity(0, sizeof own, &own);
             others += !CPU_EQUAL(&own, &callers);
-            return vmkmOk;
         });
         EXPECT_EQ(others, 0);
     }
 }
 
 TEST(Threads, LeaveSignalsToTheProgram) {
-    const Core core({.threads = 8});
-    Meeting meeting(8);
-    std::atomic<int> open = 0;
-    spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
-        meeting.join();
+    std::atomic<int> takeOthers = 0, takeOwn = 0;
+    onEightThreads([&] {
         sigset_t blocked;
         pthread_sigmask(SIG_BLOCK, nullptr, &blocked);
-        open += !sigismember(&blocked, SIGTERM);
-        return vmkmOk;
+        takeOthers += !sigismember(&blocked, SIGTERM);
+        takeOwn += !sigismember(&blocked, SIGSYS);  // of a system call that a sandbox handles
     });
-    EXPECT_EQ(open, 1);  // the caller
+    EXPECT_EQ(takeOthers, 1);  // the caller
+    EXPECT_EQ(takeOwn, 8);
 }
 
 // Rounding and flags belong to a thread; a caller does not see that there are several.
