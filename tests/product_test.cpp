@@ -145,20 +145,61 @@ TEST(Product, AddsInTheStatedOrder) {
     });
 }
 
+// The same memory, column by column.
+template <class T, As as, Kind kind> void layByColumns(Objects<T, as, kind>& matrices) {
+    matrices.rowStride = sizeof(T);
+    matrices.elemStride = sizeof(T) * matrices.rows;
+}
+
+// Adjacent elements of columns are the rows of a transposed product. Here, each operand lies by rows or by columns.
+TEST(Product, TakesMatricesColumnByColumn) {
+    forEveryProduct([&](const auto& product) {
+        inBothTypes([&]<class T>() {
+            const auto test = [&]<As as>() {
+                for (const auto& [rows, inner, columns] : {std::tuple{2, 2, 2},
+                                                           {3, 3, 3},
+                                                           {4, 4, 4},
+                                                           {5, 5, 5},
+                                                           {6, 6, 6},
+                                                           {8, 8, 8},
+                                                           {3, 4, 2},
+                                                           {5, 6, 9},
+                                                           {7, 13, 4},
+                                                           {1, 3, 1}})
+                    for (int layout = 1; layout < 8; ++layout) {
+                        SCOPED_TRACE(testing::Message()
+                                     << sizeof(T) << " bytes, " << rows << 'x' << inner << 'x' << columns << ", layout " << layout);
+                        auto o = product.template operands<T, as>(rows, inner, columns, 3);
+                        if (layout & 1) layByColumns(o.a);
+                        if (layout & 2) layByColumns(o.b);
+                        if (layout & 4) layByColumns(o.d);
+                        auto apart = product.template operands<T, as>(rows, inner, columns, 3, Gaps{.elem = 1});
+                        fill(apart.a, o.a);
+                        fill(apart.b, o.b);
+                        product.multiply(apart.a, apart.b, apart.d);
+                        product.multiply(o.a, o.b, o.d);
+                        expectElements(o.d, apart.d);
+                    }
+            };
+            test.template operator()<As::standard>();
+            test.template operator()<As::perObject>();
+        });
+    });
+}
+
 TEST(Product, KeepsNegativeZerosOfSmallSquares) {
     forEveryProduct([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const Gaps& gaps : {adjacent, apart}) {
-                int largest = 2;
-                for (int n = 2; n <= 7; ++n) {
+                const int largest = product.fromFirst.template upTo<T, as>(areAdjacent<T, as>(gaps));
+                for (int n = 1; n <= 7; ++n) {
                     auto o = product.template operands<T, as>(n, n, n, 1, gaps);
                     fill(o.a, [](int, int, int) { return 0; });
                     fill(o.b, [](int, int, int) { return -1; });
                     product.multiply(o.a, o.b, o.d);
-                    if (std::signbit(o.d(0, n - 1, n - 1))) largest = n;
+                    EXPECT_EQ(std::signbit(o.d(0, n - 1, n - 1)), n >= 3 && n <= largest)
+                        << "order " << n << ", " << sizeof(T) << " bytes, description " << int(as) << ", " << gaps;
                 }
-                EXPECT_EQ(largest, (product.fromFirst.template upTo<T, as>(areAdjacent<T, as>(gaps))))
-                    << sizeof(T) << static_cast<int>(as) << " gap " << gaps.elem;
             }
         });
     });
@@ -206,6 +247,14 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
                     auto second = product.template operands<T, as>(n, n, n, 3, gaps);
                     if constexpr (kind1 == result && (!transposed1 || tataByElement)) inPlace(product, first, first.a);
                     if constexpr (kind2 == result) inPlace(product, second, second.b);
+                    if constexpr (kind2 == result && as != As::perElement) {
+                        auto byColumns = product.template operands<T, as>(n, n, n, 3);
+                        layByColumns(byColumns.b);
+                        layByColumns(byColumns.d);
+                        inPlace(product, byColumns, byColumns.b);
+                        layByColumns(byColumns.a);
+                        inPlace(product, byColumns, byColumns.b);
+                    }
                 }
         });
     });

@@ -1,5 +1,5 @@
 #pragma once
-#include <optional>
+#include <algorithm>
 
 #include "arithmetic/steps.h"
 #include "frame/operands.h"
@@ -8,57 +8,98 @@
 // results stay what they are.
 namespace vmkm::product {
 
-// What functions do differently. The sums of squares from order 3 on start with the first product, up to the order that stands here. All
-// other sums start at +0, so that a sum of -0 alone is +0.
-struct SumRules {
-    int fromFirst32f = 6, fromFirst32f_L = 6, fromFirst64f_L = 6;
-    int fromFirstApart32f = 6, fromFirstApart32f_L = 6, fromFirstApart32f_P = 6;
+constexpr int mostInPlace = 6;  // the largest order of squares whose result may lie on a factor
+
+// How the terms of the sums of a call are added up.
+enum class Sums {
+    fromFirst,  // one after the other, from the first one on: small squares alone
+    inTurn,     // one after the other, from +0 on: a sum of -0 alone is +0
+    byRows,     // in steps, which differ between rows
+};
+
+// What a function does in its own way.
+struct OwnAdditions {
+    // The largest order of squares whose sums start with their first term; the smallest is 3.
+    int largest32f = 6, largest32f_L = 6, largest64f_L = 6;                 // of adjacent elements
+    int largestApart32f = 6, largestApart32f_L = 6, largestApart32f_P = 6;  // of others
     bool inTurn64f = false;  // other sums of adjacent elements go in turn, too: of the standard description only
 
-    template <class T, class Description> constexpr int mostFromFirst(bool adjacent) const {
+    template <class T, class Description> constexpr int largest(bool adjacent) const {
         constexpr bool perObject = std::is_same_v<Description, PerObject>;
-        if (sizeof(T) == 8) return adjacent && perObject ? fromFirst64f_L : 6;
-        if (std::is_same_v<Description, PerElement>) return fromFirstApart32f_P;
-        if (perObject) return adjacent ? fromFirst32f_L : fromFirstApart32f_L;
-        return adjacent ? fromFirst32f : fromFirstApart32f;
+        if (sizeof(T) == 8) return adjacent && perObject ? largest64f_L : 6;
+        if (std::is_same_v<Description, PerElement>) return largestApart32f_P;
+        if (perObject) return adjacent ? largest32f_L : largestApart32f_L;
+        return adjacent ? largest32f : largestApart32f;
     }
+    // `adjacent`: the elements of the rows of all operands, as stored. `order`: of squares, else 0.
+    template <class T, class Description> constexpr Sums sums(bool adjacent, int order) const {
+        if (order >= 3 && order <= largest<T, Description>(adjacent)) return Sums::fromFirst;
+        if (!adjacent || (inTurn64f && sizeof(T) == 8 && std::is_same_v<Description, Standard>)) return Sums::inTurn;
+        return Sums::byRows;
+    }
+};
+
+template <class T> inline constexpr Stepping ofRegister{fullLanes<T>, fullLanes<T>};
+
+constexpr int leastStepped = 4;  // of fewer terms, steps of a register add up as sums in turn do
+
+// The plainest steps that make the same sum of so many terms.
+template <class T> constexpr Stepping plainest(Stepping by, int terms) {
+    if (terms < std::max(by.step, leastStepped)) return inTurn;
+    if (by.partials == fullLanes<T> && terms % by.step < fullLanes<T>) return ofRegister<T>;
+    return by;
+}
+
+// How many rows, from the first one on, have sums in steps of a register; how many behind them have sums in turn; and how many have others.
+struct RowsBySums {
+    int stepped = 0, inTurn = 0, others = 0;
+
+    // As many products, one below the other.
+    RowsBySums times(std::ptrdiff_t count) const { return {int(stepped * count), int(inTurn * count), int(others * count)}; }
 };
 
 // What a call does.
 struct ProductAdditions {
-    bool fromFirst;                 // small squares alone, which use nothing below: one after the other, from the first product on
-    bool inTurn;                    // one after the other; else in the steps below
+    Sums sums;
     bool transposed1, transposed2;  // which factors are used transposed
 
-    // Of the elements of a row. Rows go by fours, and the one, two or three rows left over in ways of their own.
+    // Of the sums of a row. Rows go by fours, and the one, two or three rows left over in ways of their own.
     template <class T> constexpr Stepping ofRow(int row, int rows) const {
-        constexpr int lanes = fullLanes<T>;
-        constexpr Stepping ofRegister{lanes, lanes};
         const int left = rows % 4;
-        if (inTurn) return vmkm::inTurn;
-        if (row < rows - left) return ofRegister;
-        if (left == 1) return {8, lanes == 2 && transposed1 && !transposed2 ? 4 : 8};
-        if (transposed1 || !transposed2) return ofRegister;
-        return {8, left == 2 && row == rows - 2 ? 2 * lanes : lanes};
+        if (sums != Sums::byRows) return inTurn;
+        if (row < rows - left) return ofRegister<T>;
+        if (left == 1) return {8, sizeof(T) == 8 && transposed1 && !transposed2 ? 4 : 8};
+        if (transposed1 || !transposed2) return ofRegister<T>;
+        return {8, left == 2 && row == rows - 2 ? 2 * fullLanes<T> : fullLanes<T>};
     }
-    // How many rows, from the first on, have sums in steps of a register, while the others go in turn; nothing if some go in other steps.
-    template <class T> constexpr std::optional<int> steppedRows(int rows, int inner) const {
-        constexpr int lanes = fullLanes<T>;
-        const int whole = rows - rows % 4;
-        if (inTurn || inner < lanes) return 0;
-        if (whole == rows) return rows;
-        // Where the first row left over has `lanes` partial sums, so have the others.
-        const Stepping left = ofRow<T>(whole, rows);
-        if (left.partials == lanes && inner % left.step < lanes) return rows;  // the same additions as in steps of a register
-        if (inner < left.step) return whole;
-        return {};
+    template <class T> constexpr RowsBySums rowsBySums(int rows, int terms) const {
+        if (sums != Sums::byRows || terms < leastStepped) return {.inTurn = rows};
+        const int left = rows % 4, whole = rows - left;
+        if (!left) return {.stepped = rows};
+        const Stepping ofLeft = plainest<T>(ofRow<T>(whole, rows), terms);  // of the first of them, and of all if it is one of these:
+        if (ofLeft == ofRegister<T>) return {.stepped = rows};
+        if (ofLeft == inTurn) return {.stepped = whole, .inTurn = left};
+        return {.stepped = whole, .others = left};
     }
 };
 
-struct ProductShape {
-    int rows, inner, columns;
-    bool adjacent;  // the elements of the rows of all operands, as stored
-    ProductAdditions additions;
-};
+// What kernels of small products rely on: they know all sums of small squares, which may work in place; and where they know all sums, those
+// in steps of a register come first. Those of up to three rows are alike.
+template <class T> constexpr bool areSmallSumsKnown(ProductAdditions additions, int rows, int terms) {
+    const RowsBySums found = additions.rowsBySums<T>(rows, terms);
+    if (found.others) return rows != terms || rows > mostInPlace;
+    if (rows <= 3 && found.stepped && found.inTurn) return false;
+    for (int row = 0; row < rows; ++row)
+        if (plainest<T>(additions.ofRow<T>(row, rows), terms) != (row < found.stepped ? ofRegister<T> : inTurn)) return false;
+    return true;
+}
+template <class T> constexpr bool areSmallSumsKnown() {
+    for (int rows = 1; rows < 12; ++rows)
+        for (int terms = 1; terms < 12; ++terms)
+            for (int transposed = 0; transposed < 4; ++transposed)
+                if (!areSmallSumsKnown<T>({Sums::byRows, transposed % 2 == 1, transposed / 2 == 1}, rows, terms)) return false;
+    return true;
+}
+static_assert(areSmallSumsKnown<float>() && areSmallSumsKnown<double>());
 
 }  // namespace vmkm::product
