@@ -72,7 +72,10 @@ inline constexpr SquareAdditions addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3
 
 // Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
 // depends on the member's place in the array: in a pair, or the last of an odd number.
-enum class StepRule { inTurn, byEight, alongRows, downColumns };
+//
+// Of a product of matrices whose second factor has one column, the last row may, and all members are alike. If the first factor is used
+// transposed, it may have other steps.
+enum class StepRule { inTurn, byEight, alongRows, downColumns, ofColumn, ofColumnTransposed };
 enum class Place { first, second, last };
 constexpr Place placeOf(int k, int count) {
     if (k % 2 == 1) return Place::second;
@@ -86,6 +89,7 @@ template <class T> constexpr Stepping usualStepping(StepRule rule) {
     return {lanes, lanes};
 }
 constexpr int usualRows(StepRule rule, int rows, Place place) {
+    if (rule == StepRule::ofColumn || rule == StepRule::ofColumnTransposed) return rows % 4 == 1 ? rows - 1 : rows;
     const bool isLastMember = place == Place::last;
     int mostOwn = 0;  // so many of the last rows may have their own additions
     if (rule == StepRule::alongRows) mostOwn = isLastMember ? 3 : 1;
@@ -95,7 +99,8 @@ constexpr int usualRows(StepRule rule, int rows, Place place) {
 }
 // Of members in pairs, at most one row differs, and only behind blocks of four: vector_registers.h has room for no other.
 static_assert([] {
-    for (const StepRule rule : {StepRule::inTurn, StepRule::byEight, StepRule::alongRows, StepRule::downColumns})
+    for (const StepRule rule : {StepRule::inTurn, StepRule::byEight, StepRule::alongRows, StepRule::downColumns, StepRule::ofColumn,
+                                StepRule::ofColumnTransposed})
         for (int rows = 1; rows <= 8; ++rows)
             if (usualRows(rule, rows, Place::first) < (rows % 4 == 1 ? rows - 1 : rows)) return false;
     return true;
@@ -105,8 +110,8 @@ constexpr int lastStep = 8;
 // The steps of row i of the `count` last ones.
 template <class T> constexpr Stepping lastStepping(StepRule rule, int i, int count, Place place) {
     constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
-    if (rule == StepRule::downColumns) return {lastStep, 8};
-    if (place == Place::first) return {lastStep, two};
+    if (rule == StepRule::downColumns || rule == StepRule::ofColumn) return {lastStep, 8};
+    if (rule == StepRule::ofColumnTransposed || place == Place::first) return {lastStep, two};
     if (place == Place::second || count == 3) return {lastStep, oneRegister};
     if (count == 1) return {lastStep, 8};
     return {lastStep, i == 0 ? two : oneRegister};
