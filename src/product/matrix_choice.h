@@ -3,6 +3,7 @@
 #include "product/matrix_large.h"
 #include "product/matrix_small.h"
 #include "product/matrix_squares.h"
+#include "product/one_column.h"
 
 // The choice of a kernel, by where the elements lie and by shape.
 namespace vmkm::product {
@@ -30,6 +31,7 @@ template <class View> bool hasLines(const View& view) {
 template <class T, template <class> class View>
 void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if constexpr (!isPerElement<View<T>>) {
+        if (isOneColumn(of, additions)) return multiplyOneColumn(count, of, additions);
         if (hasLines(of.a) && hasLines(of.b)) {
             if (of.d.elemStride == sizeof(T)) return multiplyAdjacent(count, of, additions);
             // There, rows of b are read after others of d are written, which may lie on a square b as it is stored.
