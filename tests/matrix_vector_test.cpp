@@ -155,19 +155,22 @@ template <class Test> void forEveryFunction(const Test& test) {
 
 constexpr Gaps apart{.elem = 1, .row = 1, .object = 2};
 
+template <class Product, class O> void expectSums(const Product& product, O& o, bool adjacent) {
+    ASSERT_EQ(product.run(o, o.d), vmkmOk);
+    for (int k = 0; k < o.count; ++k)
+        for (int i = 0; i < o.d.columns; ++i) {
+            const auto expected = o.expected(k, i, adjacent);
+            ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected)) << o.d(k, 0, i) << " not " << expected << ": result " << i << " of member " << k;
+        }
+    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
+}
 template <class T, As as, class Product>
 void expectSums(const Product& product, int results, int terms, int count, const Gaps& gaps, const Gaps& dstGaps, bool zeros) {
     SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, description " << int(as) << ", " << results << 'x' << terms << ", " << gaps
                                     << " and " << dstGaps);
     auto o = product.template operands<T, as>(results, terms, count, gaps, dstGaps);
     if (zeros) o.setAllProductsToNegativeZero();
-    ASSERT_EQ(product.run(o, o.d), vmkmOk);
-    for (int k = 0; k < o.count; ++k)
-        for (int i = 0; i < results; ++i) {
-            const T expected = o.expected(k, i, as != As::perElement && !gaps.elem);
-            ASSERT_EQ(bits(o.d(k, 0, i)), bits(expected)) << o.d(k, 0, i) << " not " << expected << ": result " << i << " of member " << k;
-        }
-    EXPECT_TRUE(o.d.gapsUntouched() && o.a.untouched() && o.x.untouched() && o.b.untouched());
+    expectSums(product, o, as != As::perElement && !gaps.elem);
 }
 
 TEST(MatrixVector, AddsInTheStatedOrder) {
@@ -191,6 +194,29 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
             for (int results = 1; results <= 12; ++results)
                 for (int terms = 1; terms <= 12; ++terms)
                     for (const Gaps& gaps : {Gaps{}, two, apart}) expectSums<T, as>(product, results, terms, 11, gaps, gaps, false);
+        });
+    });
+}
+
+// The elements of the columns are adjacent, not those of the rows: the kernels differ, the additions are those of elements apart.
+TEST(MatrixVector, TakesMatricesColumnByColumn) {
+    forEveryFunction([&](const auto& product) {
+        everywhere([&]<class T, As as>() {
+            const auto test = [&](int results, int terms, const Gaps& gaps) {
+                SCOPED_TRACE(testing::Message() << sizeof(T) << " bytes, description " << int(as) << ", " << results << 'x' << terms);
+                auto o = product.template operands<T, as>(results, terms, 11, gaps);
+                o.a.rowStride = sizeof(T);
+                o.a.elemStride = sizeof(T) * o.a.rows;
+                expectSums(product, o, o.a.rows == 1);
+            };
+            if (as == As::perElement) return;
+            for (const Gaps& gaps : {Gaps{}, Gaps{.object = 1}}) {
+                for (int results = 1; results <= 9; ++results)
+                    for (int terms = 1; terms <= 9; ++terms) test(results, terms, gaps);
+                test(12, 12, gaps);
+                test(63, 14, gaps);  // as many results as every block has
+                test(7, 33, gaps);
+            }
         });
     });
 }

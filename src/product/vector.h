@@ -47,23 +47,20 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
         const auto d = dst.view(Length{results});
-        Layout layout = haveAdjacentRows<T, Description>(src1, src2, src3, dst) ? Layout::adjacent : Layout::apart;
-        if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::adjacent && (x.objStride | d.objStride) % 16 == 0 && count.members >= additions.alignedCount)
-                layout = Layout::aligned;
+        const Layout layout = layoutOf<T, Description>(src1, src2, src3, dst, count.members);
+        const bool isAdjacent = layout == Layout::adjacent || layout == Layout::aligned;
 
-        const bool isAdjacent = layout != Layout::apart;
         const int64_t products = count.members * stored.elements();
         const auto elementsOf = [=](bool isArray, int64_t each) { return isArray ? count.members * each : each; };
         const int64_t ofVectors = elementsOf(X::array, terms) + elementsOf(array, results);
         // A Gaxpy counts b in place of its matrix, which is single.
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
-                        products / (isAdjacent ? 16 : 4), SlicesBegin::atWholeGroups, /*countsAll=*/!hasAdded};
+                        products / (layout == Layout::apart ? 4 : 16), SlicesBegin::atWholeGroups, /*countsAll=*/!hasAdded};
         const auto run = [layout, terms = terms, results = results](int32_t members, Scratch, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
-                multiply<T, Description>(layout, perObjectView(views)..., members, terms, results);
-            else multiply<T, Description>(layout, views..., members, terms, results);
+                multiplyIn<T, Description>(layout, perObjectView(views)..., members, terms, results);
+            else multiplyIn<T, Description>(layout, views..., members, terms, results);
         };
         if constexpr (hasAdded) return inSlices(count, work, isAdjacent, noScratch, run, a, x, src3.view(src3Length), d);
         else return inSlices(count, work, isAdjacent, noScratch, run, a, x, x, d);  // x stands for the b that is not there
@@ -73,20 +70,35 @@ private:
     template <class Description> static constexpr bool isPerElement = std::is_same_v<Description, PerElement>;
     template <class T, class Description> static constexpr bool hasAligned = array&& additions.template haveAligned<T, Description>();
 
+    template <class T, class Description, class M, class V, class Added, class Result>
+    static Layout layoutOf(const M& matrix, const V& vector, const Added& added, const Result& result, int count) {
+        if constexpr (!isPerElement<Description>)
+            if (areAdjacent<T>(vector, added, result)) {
+                if (areAdjacent<T>(matrix)) {
+                    if constexpr (hasAligned<T, Description>)
+                        if ((vector.objStride | result.objStride) % 16 == 0 && count >= additions.alignedCount) return Layout::aligned;
+                    return Layout::adjacent;
+                }
+                if (matrix.rowStride == sizeof(T)) return Layout::turned;
+            }
+        return Layout::apart;
+    }
     // The layout becomes a constant.
     template <class T, class Description, class Source, class Result>
-    static void multiply(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
-                         int results) {
-        const auto multiplyIn = [&]<Layout known>() {
+    static void multiplyIn(Layout layout, const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
+                           int results) {
+        const auto use = [&]<Layout known>() {
             constexpr CallAdditions ofCall = additions.template ofCall<T, Description>(known);
-            constexpr VectorCall call{A::transposed, A::array, X::array, B::array, hasAdded, known == Layout::apart};
+            constexpr VectorCall call{adjacentLines(known, A::transposed), A::array, X::array, B::array, hasAdded};
             VectorProducts<ofCall, call, Source, Result>{a, x, b, d, terms, results}.multiply(count);
         };
         if constexpr (hasAligned<T, Description>)
-            if (layout == Layout::aligned) return multiplyIn.template operator()<Layout::aligned>();
-        if constexpr (!isPerElement<Description>)
-            if (layout == Layout::adjacent) return multiplyIn.template operator()<Layout::adjacent>();
-        multiplyIn.template operator()<Layout::apart>();
+            if (layout == Layout::aligned) return use.template operator()<Layout::aligned>();
+        if constexpr (!isPerElement<Description>) {
+            if (layout == Layout::adjacent) return use.template operator()<Layout::adjacent>();
+            if (layout == Layout::turned) return use.template operator()<Layout::turned>();
+        }
+        use.template operator()<Layout::apart>();
     }
 };
 

@@ -11,21 +11,21 @@ namespace vmkm::product {
 
 // The additions of the rows of one matrix. Texts, as in Additions: digits are a row's products, b is the element of an added vector, which
 // comes last where it is not named. Or no text: then from +0 on, in steps of so many products, and in last rows one after the other.
-struct RowAdditions {
+struct ShapeAdditions {
     char usual[20] = {}, last[20] = {};
     int step = 0;
     bool differ;  // whether there are last rows with their own additions
 
-    constexpr RowAdditions(const char* all) : RowAdditions(all, all) {}
-    constexpr RowAdditions(std::string_view first, std::string_view own) : differ(first != own) {
+    constexpr ShapeAdditions(const char* all) : ShapeAdditions(all, all) {}
+    constexpr ShapeAdditions(std::string_view first, std::string_view own) : differ(first != own) {
         std::ranges::copy(first, usual);
         std::ranges::copy(own, last);
     }
-    constexpr RowAdditions(int products, bool hasLast) : step(products), differ(hasLast && products > 1) {}
+    constexpr ShapeAdditions(int products, bool hasLast) : step(products), differ(hasLast && products > 1) {}
 };
 
 // The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
-template <class T, RowAdditions additions, bool isLast, int terms, bool hasAdded, class Term, class Value>
+template <class T, ShapeAdditions additions, bool isLast, int terms, bool hasAdded, class Term, class Value>
 Value sumOf(const Term& term, const Value& b) {
     static constexpr Additions<20> order(isLast ? additions.last : additions.usual);
     constexpr std::string_view text = order.text;
@@ -54,24 +54,28 @@ inline Lanes<float, 4> sumsOfLanes(const Lanes<float, 4>* rows) {
 }
 
 // Whether the products of usual rows fill a register, and are added up as its lanes are.
-template <class T> constexpr bool areOfLanes(const RowAdditions& additions) {
+template <class T> constexpr bool areOfLanes(const ShapeAdditions& additions) {
     return sizeof(T) == 4 && std::string_view(additions.usual) == "(0+2)+(1+3)";
 }
 
-// Squares of order 3 to 6. The last row alone may have its own.
-using Squares = std::array<RowAdditions, 4>;
-inline constexpr Squares ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
-inline constexpr Squares pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
-inline constexpr Squares pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
-inline constexpr Squares pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
-inline constexpr Squares halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
-inline constexpr Squares pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
-inline constexpr Squares lastFirst{"0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
-inline constexpr Squares addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
+// SquareAdditions of order 3 to 6. The last row alone may have its own.
+using SquareAdditions = std::array<ShapeAdditions, 4>;
+inline constexpr SquareAdditions ascending{"0+1+2", "0+1+2+3", "0+1+2+3+4", "0+1+2+3+4+5"};
+inline constexpr SquareAdditions pairs{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareAdditions pairsAround4{"0+1+2", "(0+1)+(2+3)", "(0+1+4)+(2+3)", "(0+1)+(2+3)+(4+5)"};
+inline constexpr SquareAdditions pairsThenThrees{"0+1+2", "(0+1)+(2+3)", "(0+1)+(2+3)+4", "(0+1+4)+(2+3+5)"};
+inline constexpr SquareAdditions halves{"0+1+2", "(0+2)+(1+3)", {"(0+1+4)+(2+3)", "(0+2+4)+(1+3)"}, "(0+2+4)+(1+3+5)"};
+inline constexpr SquareAdditions pairsThenHalves{"0+1+2", "(0+1)+(2+3)", halves[2], halves[3]};
+inline constexpr SquareAdditions lastAfterFirst{
+    "0+1+2", {"0+3+1+2", "0+(3+b)+1+2"}, {"0+4+1+2+3", "0+(4+b)+1+2+3"}, {"0+5+1+2+3+4", "0+(5+b)+1+2+3+4"}};
+inline constexpr SquareAdditions addedFirst{"0+b+1+2", "3+b+0+1+2", "4+b+0+1+2+3", "5+b+0+1+2+3+4"};
 
 // Matrices of any other shape. Along rows and down columns, up to three of the last rows have their own additions. How many, and which,
 // depends on the member's place in the array: in a pair, or the last of an odd number.
-enum class StepRule { inTurn, byEight, alongRows, downColumns };
+//
+// Of a product of matrices whose second factor has one column, the last row may, and all members are alike. If the first factor is used
+// transposed, it may have other steps.
+enum class StepRule { inTurn, byEight, alongRows, downColumns, ofColumn, ofColumnTransposed };
 enum class Place { first, second, last };
 constexpr Place placeOf(int k, int count) {
     if (k % 2 == 1) return Place::second;
@@ -84,8 +88,8 @@ template <class T> constexpr Stepping usualStepping(StepRule rule) {
     if (rule == StepRule::byEight) return {8, 8};
     return {lanes, lanes};
 }
-// Of members in pairs, at most one row differs, and only the first one behind full registers: vector_registers.h relies on it.
 constexpr int usualRows(StepRule rule, int rows, Place place) {
+    if (rule == StepRule::ofColumn || rule == StepRule::ofColumnTransposed) return rows % 4 == 1 ? rows - 1 : rows;
     const bool isLastMember = place == Place::last;
     int mostOwn = 0;  // so many of the last rows may have their own additions
     if (rule == StepRule::alongRows) mostOwn = isLastMember ? 3 : 1;
@@ -93,13 +97,21 @@ constexpr int usualRows(StepRule rule, int rows, Place place) {
     const int left = rows % (isLastMember ? 8 : 4);
     return left <= mostOwn ? rows - left : rows;
 }
+// Of members in pairs, at most one row differs, and only behind blocks of four: vector_registers.h has room for no other.
+static_assert([] {
+    for (const StepRule rule : {StepRule::inTurn, StepRule::byEight, StepRule::alongRows, StepRule::downColumns, StepRule::ofColumn,
+                                StepRule::ofColumnTransposed})
+        for (int rows = 1; rows <= 8; ++rows)
+            if (usualRows(rule, rows, Place::first) < (rows % 4 == 1 ? rows - 1 : rows)) return false;
+    return true;
+}());
 // Last rows with their own additions go in steps of so many terms: shorter ones in turn.
 constexpr int lastStep = 8;
 // The steps of row i of the `count` last ones.
 template <class T> constexpr Stepping lastStepping(StepRule rule, int i, int count, Place place) {
     constexpr int oneRegister = fullLanes<T>, two = 2 * oneRegister;
-    if (rule == StepRule::downColumns) return {lastStep, 8};
-    if (place == Place::first) return {lastStep, two};
+    if (rule == StepRule::downColumns || rule == StepRule::ofColumn) return {lastStep, 8};
+    if (rule == StepRule::ofColumnTransposed || place == Place::first) return {lastStep, two};
     if (place == Place::second || count == 3) return {lastStep, oneRegister};
     if (count == 1) return {lastStep, 8};
     return {lastStep, i == 0 ? two : oneRegister};
@@ -107,7 +119,7 @@ template <class T> constexpr Stepping lastStepping(StepRule rule, int i, int cou
 
 // The additions of a call, for matrices of every shape.
 struct CallAdditions {
-    const Squares* squares;  // null: as other shapes
+    const SquareAdditions* squares;  // null: as other shapes
     StepRule others;
 
     // Whether matrices have the additions of squares.
@@ -119,35 +131,37 @@ struct CallAdditions {
     }
     // For a kernel that knows the number of rows, or 0 for one that takes any. Last rows of lastStep terms or more are left to
     // vector_large.h.
-    template <class T> constexpr RowAdditions ofRows(int terms, int rows) const {
+    template <class T> constexpr ShapeAdditions ofShape(int terms, int rows) const {
         if (areSquares(terms, rows)) return (*squares)[terms - 3];
-        const int step = usualStepping<T>(others).step;
-        const bool hasLast = terms < lastStep && (!rows || usualCount(terms, rows, Place::first) < rows);
-        return {terms < 4 || terms < step ? 1 : step, hasLast};
+        const int step = usualStepping<T>(others).step, usual = usualCount(terms, rows, Place::first);
+        const bool areLast = rows && !usual;  // all of them
+        const bool hasLast = terms < lastStep && !areLast && (!rows || usual < rows);
+        return {terms < 4 || terms < step || (areLast && terms < lastStep) ? 1 : step, hasLast};
     }
 };
 
-// How the elements of rows and vectors lie. Aligned: adjacent, and the vectors' object strides are multiples of 16 bytes.
-enum class Layout { apart, adjacent, aligned };
+// How the elements of the matrices' rows, as stored, and of vectors lie. Aligned: adjacent, and the vectors' object strides are multiples
+// of 16 bytes. Turned: those of vectors are adjacent, and those of the matrices' columns. Its additions are those of elements apart.
+enum class Layout { apart, turned, adjacent, aligned };
 
-// Squares of adjacent elements, by element type and description. Null: as other shapes.
+// SquareAdditions of adjacent elements, by element type and description. Null: as other shapes.
 struct AdjacentSquares {
-    const Squares *standard32f, *perObject32f, *standard64f, *perObject64f;
+    const SquareAdditions *standard32f, *perObject32f, *standard64f, *perObject64f;
 };
-inline constexpr const Squares* asOthers = nullptr;
+inline constexpr const SquareAdditions* asOthers = nullptr;
 
 // The additions of the functions of one name.
 struct FunctionAdditions {
     AdjacentSquares squares;
     StepRule others;
     StepRule othersStandard32f = others;
-    const Squares* apart = &ascending;             // squares of elements that are not adjacent
-    const Squares* aligned = squares.standard32f;  // squares of aligned 32f, from so many members on
+    const SquareAdditions* apart = &ascending;             // squares of elements that are not adjacent
+    const SquareAdditions* aligned = squares.standard32f;  // squares of aligned 32f, from so many members on
     int alignedCount = 1;
 
     template <class T, class Description> constexpr CallAdditions ofCall(Layout layout) const {
         constexpr bool standard = std::is_same_v<Description, Standard>;
-        if (layout == Layout::apart) return {apart, StepRule::inTurn};
+        if (layout == Layout::apart || layout == Layout::turned) return {apart, StepRule::inTurn};
         if (layout == Layout::aligned) return {aligned, othersStandard32f};
         if (sizeof(T) == 8) return {standard ? squares.standard64f : squares.perObject64f, others};
         if (standard) return {squares.standard32f, othersStandard32f};
@@ -171,7 +185,7 @@ inline constexpr FunctionAdditions additionsOfTava{{&pairsAround4, &pairsAround4
 inline constexpr FunctionAdditions additionsOfGaxpy{// mv, mva
                                                     .squares = {&halves, &halves, &pairs, &pairs},
                                                     .others = StepRule::inTurn,
-                                                    .apart = &lastFirst};
+                                                    .apart = &lastAfterFirst};
 inline constexpr FunctionAdditions additionsOfGaxpyMvav{.squares = {&halves, &halves, &pairs, &pairs},
                                                         .others = StepRule::inTurn,
                                                         .apart = &addedFirst,

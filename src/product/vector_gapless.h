@@ -1,9 +1,8 @@
 #pragma once
 #include <numeric>
 
-#include "arithmetic/constants.h"
-#include "arithmetic/in_registers.h"
-#include "product/vector_registers.h"
+#include "product/vector_by_columns.h"
+#include "product/vector_by_rows.h"
 
 // Products d = A x + b of members that follow each other without gaps. Alone, each would leave lanes empty; the results of a few, counted
 // through, fill whole registers. That takes 0.5 to 0.9 of the time.
@@ -14,13 +13,14 @@ namespace vmkm::product {
 struct SmallShape {
     int terms, results;
 
-    // The fewest members whose results fill registers. Of 2x2 matrices four: two are done so soon that the loop shows.
+    // The fewest members whose results fill registers. Of the smallest matrices four: two are done so soon that the loop shows, and their
+    // vectors might not fill a register.
     template <class T> constexpr int membersTogether() const {
-        return terms == 2 && results == 2 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
+        return terms == 1 || terms * results == 4 ? 4 : fullLanes<T> / std::gcd(fullLanes<T>, results);
     }
 
-    // Of results `first` to first + n - 1: where element j of their rows lies in matrices that are stored transposed, and of their vectors.
-    template <int n> constexpr std::array<int, n> placesInTransposed(int first, int j) const {
+    // Of results `first` to first + n - 1: where element j of their rows lies in matrices of adjacent columns, and of their vectors.
+    template <int n> constexpr std::array<int, n> placesInColumns(int first, int j) const {
         std::array<int, n> places{};
         for (int l = 0; l < n; ++l) places[l] = ((first + l) / results * terms + j) * results + (first + l) % results;
         return places;
@@ -50,7 +50,7 @@ template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T
 }
 
 // Few terms, however A is stored.
-template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
+template <ShapeAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>& bs,
                     const StandardView<T>& ds, int count, Rows) {
     constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
@@ -74,11 +74,11 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
         forEachConstant<Results::registers>([&](auto r) {
             Value product[terms];
             forEachConstant<terms>([&](auto j) {
-                constexpr auto inMatrices = shape.placesInTransposed<lanes>(r * lanes, j);
+                constexpr auto inMatrices = shape.placesInColumns<lanes>(r * lanes, j);
                 constexpr auto inVectors = shape.placesInVectors<lanes>(r * lanes, j);
                 Value ofMatrices = columns[j].part[r], ofVectors = vector[j];
-                if constexpr (call.matrices && call.transposed) ofMatrices = elementsAt<inMatrices, terms * all>(matrices);
-                if constexpr (call.matrices && !call.transposed) ofMatrices = columnOf<terms>(matrices + r * lanes * terms, j);
+                if constexpr (call.matrices && call.lines == Lines::columns) ofMatrices = elementsAt<inMatrices, terms * all>(matrices);
+                if constexpr (call.matrices && call.lines == Lines::rows) ofMatrices = columnOf<terms>(matrices + r * lanes * terms, j);
                 if constexpr (call.vectors) ofVectors = elementsAt<inVectors, terms * members>(vectors);
                 product[j] = ofMatrices * ofVectors;
             });
@@ -91,7 +91,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
 }
 
 // Arrays of matrices whose rows are multiplied as they lie.
-template <RowAdditions additions, SmallShape shape, VectorCall call, class T>
+template <ShapeAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>&,
                         const StandardView<T>& ds, int count, Rows) {
     static_assert(!call.hasAdded);

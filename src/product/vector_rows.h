@@ -1,32 +1,12 @@
 #pragma once
 #include "arithmetic/constants.h"
 #include "arithmetic/lanes.h"
-#include "product/vector_additions.h"
+#include "product/vector_call.h"
 
 // Products d = A x + b of few terms, row after row, from elements that lie anywhere.
 //
 // d may lie on x or b: all of x is read first, and each element of b before the result in its place is written.
 namespace vmkm::product {
-
-// What is known of a call when it is compiled.
-struct VectorCall {
-    bool transposed;                       // whether A is stored transposed
-    bool matrices, vectors, addedVectors;  // of which operands each member has its own
-    bool hasAdded;                         // whether there is a b
-    bool apart;                            // whether elements of rows and vectors are not adjacent
-};
-
-struct Rows {
-    int count;
-    int usual;  // how many, from the first on, have the usual additions
-};
-
-// The same vectors: where each element has a pointer, GCC now knows that the pointers are adjacent, and needs no register for each. That
-// takes 0.8 to 0.95 of the time.
-template <class View> View asVectors(View view) {
-    if constexpr (requires { view.elemStep; }) view.elemStep = 1;
-    return view;
-}
 
 // Member k. If GCC saw how it follows from the one before, it would keep an address for each element, and run out of registers: squares of
 // order 4 to 6 take up to 1.2 times as long.
@@ -36,14 +16,14 @@ template <class View> auto memberAlone(const View& view, std::ptrdiff_t k) {
     return member;
 }
 
-template <class T, RowAdditions additions, int terms, bool hasAdded, class Term, class Value>
+template <class T, ShapeAdditions additions, int terms, bool hasAdded, class Term, class Value>
 Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
     if (isUsual || !additions.differ) return sumOf<T, additions, /*isLast=*/false, terms, hasAdded>(term, b);
     return sumOf<T, additions, /*isLast=*/true, terms, hasAdded>(term, b);
 }
 
 // One member after the other. `known` is the number of rows, or 0 for any.
-template <RowAdditions additions, int terms, int known, bool hasAdded, class Source, class Result>
+template <ShapeAdditions additions, int terms, int known, bool hasAdded, class Source, class Result>
 int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
     const Source a = as, x = asVectors(xs), b = asVectors(bs);  // copied views, which no result can overwrite
