@@ -7,19 +7,30 @@
 namespace vmkm {
 namespace {
 
-// Whether nothing overflows, no digit vanishes in a number that is too small, and no pivot is 0, while `compute` stores its results. The
-// processor takes note of it.
-template <class Compute> bool staysInRange(const Compute& compute) {
-    constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
-    const unsigned before = _mm_getcsr();
-    if (before & lost) _mm_setcsr(before & ~lost);
-    asm volatile("" ::: "memory");
-    compute();
-    asm volatile("" ::: "memory");
-    const unsigned after = _mm_getcsr();
-    if ((before | after) & lost) _mm_setcsr((after & ~lost) | (before & lost));
-    return !(after & lost);
-}
+// Tells whether a computation stays in the range of the numbers: nothing overflows, no digit vanishes in a number that is too small, and no
+// pivot is 0. The processor takes note of it, in flags that the caller finds as they were.
+class Range {
+    static constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
+    const unsigned ofCaller = _mm_getcsr() & lost;
+
+public:
+    Range() {
+        if (ofCaller) _mm_setcsr(_mm_getcsr() & ~lost);
+    }
+    ~Range() {
+        if (ofCaller) _mm_setcsr(_mm_getcsr() | ofCaller);
+    }
+    Range(const Range&) = delete;
+
+    template <class Compute> bool holds(const Compute& compute) const {
+        asm volatile("" ::: "memory");
+        compute();
+        asm volatile("" ::: "memory");
+        const unsigned now = _mm_getcsr();
+        if (now & lost) _mm_setcsr(now & ~lost);
+        return !(now & lost);
+    }
+};
 
 // Long and rare: one function for all ways in which elements may lie.
 template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
@@ -31,12 +42,9 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     explicit Determinants(Scratch scratch) : scratch(scratch) {}
 
-    // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
-    // no source is overwritten.
     template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] { storeWhole(dst[0].at(0, 0), plainly(size, source)); };
-        if constexpr (Source::lanes == 1 || std::is_same_v<Size, Shape>) return !staysInRange(compute);
-        compute();
+        const auto determinant = plainly(size, source);
+        storeRow<1>(&determinant, dst, 0);
         return false;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
@@ -69,23 +77,18 @@ private:
     }
 };
 
-// Computes members in groups, and those that may have left the range alone. The processor is asked about many at once, for that takes
-// longer than a small determinant.
-template <Elements how, class T, class Count, class Source>
-void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const StandardView<T>& results) {
-    constexpr std::ptrdiff_t atOnce = 256, mostLanes = 2 * fullLanes<T>;
-    T room[atOnce];
+// Computes members side by side, and asks about the range after every `atOnce` of them, for that takes longer than a small determinant.
+// Those among which one has left it are computed again, fewer at once, and in the end that one alone, carefully.
+template <Elements how, class T, class Source>
+void computeInRange(const Range& range, const Determinants<T>& determinants, Shape shape, std::ptrdiff_t members, std::ptrdiff_t atOnce,
+                    const Source& source, const StandardView<T>& results) {
     for (std::ptrdiff_t first = 0; first < members; first += atOnce) {
         const std::ptrdiff_t count = std::min(atOnce, members - first);
-        T* const to = results.member(first).base;
-        T* const found = count % mostLanes == 0 ? to : room;  // the last group stores a whole register, too
-        const auto compute = [&] { computeMembers<how>(determinants, shape, count, source.from(first), Dense<T>{found}.view(Length{1})); };
-        if (count > 1 && (staysInRange(compute) || shape.width > largestKnownOrder)) {
-            if (found == room) std::memcpy(to, room, count * sizeof(T));
-            continue;
-        }
-        for (std::ptrdiff_t k = first; k < first + count; ++k)
-            computeMembers<how>(determinants, shape, Constant<1>{}, source.from(k), results.from(k));
+        const auto some = source.from(first);
+        const auto found = results.from(first);
+        if (range.holds([&] { computeMembers<how>(determinants, shape, count, some, found); })) continue;
+        if (count == 1) determinants.carefully(shape, groupView<how>(some, 0, Group<1>{}), groupView<how>(found, 0, Group<1>{}));
+        else computeInRange<how>(range, determinants, shape, count, std::max<std::ptrdiff_t>(atOnce / 8, 1), some, found);
     }
 }
 
@@ -97,7 +100,9 @@ template <class X> struct Determinant {
                                          CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& results) {
-            computeInRange<how>(Determinants<T>(scratch), shape, members, source, results);
+            const Range range;
+            computeInRange<how>(range, Determinants<T>(scratch), shape, members, std::max(8, 2048 >> std::min(shape.order, 8)), source,
+                                results);
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
         return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, SlicesBegin::anywhere},
