@@ -26,18 +26,28 @@ template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unbo
     return determinantOf<Unbounded<T>, ownAdditions>(a);
 }
 
+template <class Real> struct Found {
+    Real determinant;
+    bool inDoubt;
+
+    template <class Destination> void storeTo(const Destination& dst) const { storeWhole(dst[0].at(0, 0), determinant); }
+};
+
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     Scratch scratch;  // the caller's, for orders that are too large for a buffer
 
     explicit Determinants(Scratch scratch) : scratch(scratch) {}
 
-    // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
-    // no source is overwritten.
-    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] { storeWhole(dst[0].at(0, 0), plainly(size, source)); };
-        if constexpr (Source::lanes == 1 || std::is_same_v<Size, Shape>) return !staysInRange(compute);
-        compute();
-        return false;
+    // One member finds out itself whether it stays in range; for groups, computeInRange does.
+    template <class Size, class Source> auto operator()(Size size, const Source& source) const {
+        Found<RealOf<T, Source::lanes>> found{{}, false};
+        const auto compute = [&] {
+            found.determinant = plainly(size, source);
+            asm volatile("" : : "m"(found.determinant));  // now, not when it is stored
+        };
+        if constexpr (Source::lanes == 1 || std::is_same_v<Size, Shape>) found.inDoubt = !staysInRange(compute);
+        else found.determinant = plainly(size, source);
+        return found;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
