@@ -1,35 +1,17 @@
-#include <xmmintrin.h>
-
 #include "solve/determinant_by_elimination.h"
 #include "solve/determinant_by_minors.h"
 #include "solve/groups.h"
+#include "solve/range.h"
 
 namespace vmkm {
 namespace {
 
-// Tells whether a computation stays in the range of the numbers: nothing overflows, no digit vanishes in a number that is too small, and no
-// pivot is 0. The processor takes note of it, in flags that the caller finds as they were.
-class Range {
-    static constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
-    const unsigned ofCaller = _mm_getcsr() & lost;
+template <class Real> struct FoundDeterminants {
+    Real determinants;
+    static constexpr bool inDoubt = false;  // only a Range knows
 
-public:
-    Range() {
-        if (ofCaller) _mm_setcsr(_mm_getcsr() & ~lost);
-    }
-    ~Range() {
-        if (ofCaller) _mm_setcsr(_mm_getcsr() | ofCaller);
-    }
-    Range(const Range&) = delete;
-
-    template <class Compute> bool holds(const Compute& compute) const {
-        asm volatile("" ::: "memory");
-        compute();
-        asm volatile("" ::: "memory");
-        const unsigned now = _mm_getcsr();
-        if (now & lost) _mm_setcsr(now & ~lost);
-        return !(now & lost);
-    }
+    // Writes a whole register, also for a group with fewer members.
+    template <class Destination> void storeTo(const Destination& dst) const { storeWhole(dst[0].at(0, 0), determinants); }
 };
 
 // Long and rare: one function for all ways in which elements may lie.
@@ -42,12 +24,20 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     explicit Determinants(Scratch scratch) : scratch(scratch) {}
 
-    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto determinant = plainly(size, source);
-        storeRow<1>(&determinant, dst, 0);
-        return false;
+    template <int n, class Source> auto operator()(Order<n>, const Source& source) const {
+        using Real = RealOf<T, Source::lanes>;
+        SquareOf<Real, n> a;
+        loadSquares(a, source);
+        return FoundDeterminants<Real>{determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a)};
     }
-    template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
+    template <class Source> auto operator()(Shape shape, const Source& source) const {
+        using Real = RealOf<T, Source::lanes>;
+        const Workspace<Real> a(shape.width);
+        loadRows(a, source, shape);
+        return FoundDeterminants<Real>{determinantOf(a, shape.width)};
+    }
+    template <class Source, class Destination>
+    [[gnu::noinline]] bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
         const auto byMinors = [&]<int n>(Order<n>) {
             SquareOf<T, n> a;
@@ -62,35 +52,43 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
     }
-
-private:
-    template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
-        using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a;
-        loadSquares(a, source);
-        return determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a);
-    }
-    template <class Source> static auto plainly(Shape shape, const Source& source) {
-        const Workspace<RealOf<T, Source::lanes>> a(shape.width);
-        loadRows(a, source, shape);
-        return determinantOf(a, shape.width);
-    }
 };
 
-// Computes members side by side, and asks about the range after every `atOnce` of them, for that takes longer than a small determinant.
-// Those among which one has left it are computed again, fewer at once, and in the end that one alone, carefully.
-template <Elements how, class T, class Source>
-void computeInRange(const Range& range, const Determinants<T>& determinants, Shape shape, std::ptrdiff_t members, std::ptrdiff_t atOnce,
-                    const Source& source, const StandardView<T>& results) {
-    for (std::ptrdiff_t first = 0; first < members; first += atOnce) {
-        const std::ptrdiff_t count = std::min(atOnce, members - first);
-        const auto some = source.from(first);
-        const auto found = results.from(first);
-        if (range.holds([&] { computeMembers<how>(determinants, shape, count, some, found); })) continue;
-        if (count == 1) determinants.carefully(shape, groupView<how>(some, 0, Group<1>{}), groupView<how>(found, 0, Group<1>{}));
-        else computeInRange<how>(range, determinants, shape, count, std::max<std::ptrdiff_t>(atOnce / 8, 1), some, found);
+// Determinants of any number of members, each of which stays in the range of the numbers or is computed carefully.
+template <class T> class DeterminantsInRange {
+    static constexpr int largestStep = 1024;
+    const Determinants<T> algorithm;
+    const Shape shape;
+    const Range range;
+    T room[largestStep];  // for whole groups
+
+    template <Elements how, class Source> void computeOne(const Source& source, T* result) {
+        const auto dst = Dense<T>{result}.view(Length{1});
+        if (range.holdsWhile([&] { computeMembers<how>(algorithm, shape, Constant<1>{}, source, dst); })) return;
+        algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
+        range.forget();
     }
-}
+    // Asks about the range after every `step` members. If one has left it, these are computed again in smaller steps, and it alone in the
+    // end.
+    template <Elements how, class Source> void compute(std::ptrdiff_t count, int step, const Source& source, T* results) {
+        for (std::ptrdiff_t first = 0; first < count; first += step) {
+            const int members = std::min<std::ptrdiff_t>(step, count - first);
+            const auto some = source.from(first);
+            const auto store = [&] { computeMembers<how>(algorithm, shape, members, some, Dense<T>{room}.view(Length{1})); };
+            if (step == 1) computeOne<how>(some, results + first);
+            else if (range.holdsWhile(store)) std::memcpy(results + first, room, members * sizeof(T));
+            else compute<how>(members, std::max(step / 8, 1), some, results + first);
+        }
+    }
+
+public:
+    DeterminantsInRange(Scratch scratch, Shape shape) : algorithm(scratch), shape(shape) {}
+
+    template <Elements how, class Count, class Source> void compute(Count count, const Source& source, T* results) {
+        if constexpr (isConstant<Count>) computeOne<how>(source, results);
+        else compute<how>(count, shape.width < 8 ? 2 * largestStep >> shape.width : 8, source, results);
+    }
+};
 
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
@@ -100,9 +98,7 @@ template <class X> struct Determinant {
                                          CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& results) {
-            const Range range;
-            computeInRange<how>(range, Determinants<T>(scratch), shape, members, std::max(8, 2048 >> std::min(shape.order, 8)), source,
-                                results);
+            DeterminantsInRange<T>(scratch, shape).template compute<how>(members, source, results.base);
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
         return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, SlicesBegin::anywhere},

@@ -21,6 +21,7 @@ public:
         first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch.base) + size - 1) & -size);
         stride = order;
     }
+    Workspace(const Workspace&) = delete;  // `first` may point into it
     Real* operator[](std::ptrdiff_t i) const { return first + i * stride; }
 };
 

@@ -13,43 +13,25 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     Inversion(Scratch scratch, bool inOrder, bool inDouble) : scratch(scratch), inOrder(inOrder), inDouble(inDouble) {}
 
     // Orders up to 4 by determinants, which have to be trusted.
-    template <int n, class Source, class Destination>
-    bool operator()(Order<n>, const Source& source, const Destination& destination) const requires(n <= 4) {
+    template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a, inverse;
+        SquareOf<Real, n> a;
         loadSquares(a, source);
         const Real largest = largestElement(a);
-        const Real determinant = invertByDeterminant(a, inverse);
-        if (isDoubtful<n>(determinant, largest, source)) return true;
-        storeSquares(inverse, destination);
-        return false;
+        InverseByDeterminant<Real, n> found;
+        const Real determinant = invertByDeterminant(a, found.inverse);
+        found.inDoubt = isDoubtful<n>(determinant, largest, source);
+        return found;
     }
     // All others by elimination.
-    template <int n, class Source, class Destination>
-    bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
-        using Real = RealOf<T, Source::lanes>;
-        PivotedColumns<Real, n> a;
-        loadRows(a, source, size);
-        if (invertByElimination(a)) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return static_cast<int>(numberOf(l, a.places[i])); };
-            storeRow<n>(a[i], destination, row);
-        }
-        return false;
+    template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
+        PivotedColumns<RealOf<T, Source::lanes>, n> found;
+        loadRows(found, source, size);
+        found.inDoubt = invertByElimination(found);
+        return found;
     }
-    template <class Source, class Destination> bool operator()(Shape shape, const Source& source, const Destination& destination) const {
-        using Real = RealOf<T, Source::lanes>;
-        const int n = shape.width;
-        const Workspace<Real> a(n);
-        IndexOfEach<Real> columns[largestInBuffer];
-        loadRows(a, source, shape);
-        const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
-        if (any(pivots.singular | pivots.areExtreme())) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return columns[i][l]; };
-            storeRow(a[i], destination, row, n);
-        }
-        return false;
+    template <class Source> auto operator()(Shape shape, const Source& source) const {
+        return FoundInverses<RealOf<T, Source::lanes>>(shape, source);
     }
     // In units in which the largest element of each row and column is from 1 to 2.
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {

@@ -101,4 +101,12 @@ inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& i
     return determinant.value;
 }
 
+// What comes out.
+template <class Real, int n> struct InverseByDeterminant {
+    SquareOf<Real, n> inverse;
+    bool inDoubt;
+
+    template <class Destination> void storeTo(const Destination& destination) const { storeSquares(inverse, destination); }
+};
+
 }  // namespace vmkm
