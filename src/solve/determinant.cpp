@@ -62,9 +62,13 @@ template <class T> class DeterminantsInRange {
     const Range range;
     T room[largestStep];  // for whole groups
 
+    template <Elements how, class Count, class Source> bool staysInRange(Count members, const Source& source, T* results) {
+        const auto dst = Dense<T>{results}.view(Length{1});
+        return algorithm.fits(shape) && range.holdsWhile([&] { computeMembers<how>(algorithm, shape, members, source, dst); });
+    }
     template <Elements how, class Source> void computeOne(const Source& source, T* result) {
         const auto dst = Dense<T>{result}.view(Length{1});
-        if (range.holdsWhile([&] { computeMembers<how>(algorithm, shape, Constant<1>{}, source, dst); })) return;
+        if (staysInRange<how>(Constant<1>{}, source, result)) return;
         algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
         range.forget();
     }
@@ -74,9 +78,8 @@ template <class T> class DeterminantsInRange {
         for (std::ptrdiff_t first = 0; first < count; first += step) {
             const int members = std::min<std::ptrdiff_t>(step, count - first);
             const auto some = source.from(first);
-            const auto store = [&] { computeMembers<how>(algorithm, shape, members, some, Dense<T>{room}.view(Length{1})); };
             if (step == 1) computeOne<how>(some, results + first);
-            else if (range.holdsWhile(store)) std::memcpy(results + first, room, members * sizeof(T));
+            else if (staysInRange<how>(members, some, room)) std::memcpy(results + first, room, members * sizeof(T));
             else compute<how>(members, std::max(step / 8, 1), some, results + first);
         }
     }
