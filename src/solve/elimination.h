@@ -36,31 +36,20 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. The factors of columns are mostly 1
-// or more, and come first: so small elements in rows with large ones do not vanish.
-template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns, bool columnsFirst = false) {
+// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first: for columns
+// first, exchange them, `at(i, j)` being element (j, i). The other factors are mostly 1 or more, and are multiplied first: so small
+// elements beside large ones do not vanish.
+template <class T, class At> void scale(const At& at, int n, T* ofRows, T* ofColumns) {
     std::fill_n(ofColumns, n, T{});
-    if (columnsFirst) {
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]), ofColumns[j]);
-        for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
-        for (int i = 0; i < n; ++i) {
-            T largest{};
-            for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j] * ofColumns[j]), largest);
-            ofRows[i] = 1 / powerOfTwo(largest);
-            for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
-        }
-        return;
-    }
     for (int i = 0; i < n; ++i) {
         T largest{};
-        for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j]), largest);
+        for (int j = 0; j < n; ++j) largest = larger(magnitude(at(i, j)), largest);
         ofRows[i] = 1 / powerOfTwo(largest);
-        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]) * ofRows[i], ofColumns[j]);
+        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(at(i, j)) * ofRows[i], ofColumns[j]);
     }
     for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
     for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
+        for (int j = 0; j < n; ++j) at(i, j) = at(i, j) * ofColumns[j] * ofRows[i];
 }
 
 // Each matrix exchanges column k for the one where row k has its largest element from there on. Returns which one that is.
@@ -87,7 +76,7 @@ template <class Real> IndexOfEach<Real> exchangeColumns(const Workspace<Real>& a
 template <class Register, class Real, int rows, int steps>
 int subtractMultiples(const Workspace<Real>& a, int i, int k, const Real (&multiples)[rows][steps], int j, int n) {
     constexpr int columns = sizeof(Register) / sizeof(Real);
-    const auto at = [](Real* p) -> auto& {
+    const auto at = [](Real * p) -> auto& {
         if constexpr (columns == 1) return *p;
         else return *reinterpret_cast<Anywhere<Register>*>(p);
     };

@@ -8,9 +8,8 @@ namespace {
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     Scratch scratch;  // the caller's, for orders that are too large for a buffer
     bool inOrder;     // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;    // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
 
-    Inversion(Scratch scratch, bool inOrder, bool inDouble) : scratch(scratch), inOrder(inOrder), inDouble(inDouble) {}
+    Inversion(Scratch scratch, bool inOrder) : scratch(scratch), inOrder(inOrder) {}
 
     // Orders up to 4 by determinants, which have to be trusted.
     template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
@@ -39,14 +38,15 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const Workspace<T> a(n, scratch);
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
-        // Rows first; if that fails, columns first: only one of them brings out the units that a matrix was made with.
-        const auto isSingular = [&](bool columnsFirst) {
+        // Only one of two ways may bring out the units that a matrix was made with: to begin with its rows, or with its columns.
+        const auto element = [&](int i, int j) -> T& { return a[i][j]; };
+        const auto transposed = [&](int i, int j) -> T& { return a[j][i]; };
+        const auto isSingular = [&](const auto& at, T* first, T* second) {
             loadRows(a, source, shape);
-            scale(a, n, ofRows, ofColumns, columnsFirst);
+            scale(at, n, first, second);
             return invert(a, n, T{1}, columns).singular;
         };
-        if (isSingular(false) && isSingular(true)) return true;
-        if (n == 4 && inDouble && invertInDouble(source, destination)) return false;  // elimination has only told that there is an inverse
+        if (isSingular(element, ofRows, ofColumns) && isSingular(transposed, ofColumns, ofRows)) return true;
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
             for (int j = 0; j < n; ++j) store(destination[0].at(column, j), timesUnits(a[i][j], ofRows[j], ofColumns[column]));
@@ -55,23 +55,12 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
-    // x * unit * other, which are powers of two. A large and a small one are multiplied first: x times one of them might leave the range of
-    // the numbers, and the other would not bring it back.
+    // x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
+    // range of the numbers, and the other would not bring it back.
     static T timesUnits(T x, T unit, T other) {
-        const bool areOpposed = (unit < 1) != (other < 1);
-        return areOpposed ? x * (unit * other) : x * unit * other;
-    }
-    // One matrix of floats of order 4. Returns whether its determinant is not 0; then it is done.
-    template <class Source, class Destination> static bool invertInDouble(const Source& source, const Destination& destination) {
-        if constexpr (std::is_same_v<T, float>) {
-            SquareOf<T, 4> a, inverse;
-            loadSquares(a, source);
-            if (std::abs(invert4InDouble(a, inverse)) > 0) {
-                storeSquares(inverse, destination);
-                return true;
-            }
-        }
-        return false;
+        using Limits = std::numeric_limits<T>;
+        const T both = unit * other;
+        return both >= Limits::min() && both < Limits::max() ? x * both : x * unit * other;
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];
@@ -86,11 +75,23 @@ private:
         else return invert3<"0+2+1">(a, inverse);
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 4>& a, SquareOf<Real, 4>& inverse) const {
-        if constexpr (std::is_same_v<Real, float>)
-            if (inDouble) return static_cast<T>(invert4InDouble(a, inverse));
         return invert4(a, inverse);
     }
 };
+
+// One matrix of order 4 is inverted in double precision: so it keeps its digits if it is nearly singular.
+template <class Source, class Destination>
+vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
+    SquareOf<float, 4> a, inverse;
+    loadSquares(a, source);
+    const double determinant = invert4InDouble(a, inverse);
+    if (isDoubtful<4>(static_cast<float>(determinant), largestElement(a), source)) {
+        if (usual.carefully({4, 4}, source, destination)) return usual.failure;
+        if (!(std::abs(determinant) > 0)) return vmkmOk;
+    }
+    storeSquares(inverse, destination);
+    return vmkmOk;
+}
 
 constexpr WorkLimits limits{
     .standard32f = {3600, 2500}, .standard64f = {2500}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {2500}};
@@ -100,9 +101,13 @@ template <class X> struct Inverse {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& destination) {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
-            return computeMembers<how>(Inversion<T>(scratch, inOrder, !X::array), shape, members, views...);
+            const Inversion<T> inversion(scratch, inOrder);
+            if constexpr (!X::array && std::is_same_v<T, float>)
+                if (shape.order == 4)
+                    return invertInDouble(inversion, groupView<how>(source, 0, Group<1>{}), groupView<how>(destination, 0, Group<1>{}));
+            return computeMembers<how>(inversion, shape, members, source, destination);
         };
         const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
         return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, SlicesBegin::anywhere},

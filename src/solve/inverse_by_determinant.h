@@ -19,9 +19,9 @@ template <int n, class Real> Real power(const Real& x) {
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 1 << 13;
-    // When rounding down, a negative determinant overflows to -inf, but the power only to the largest number.
-    const Real size = smaller(forAll<Real>(std::numeric_limits<T>::max()), magnitude(determinant));
-    return size * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
+    const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
+    return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
+           (bound < forAll<Real>(std::numeric_limits<T>::max()));
 }
 // Whether one of the others is not trusted either. They are rare, and stay out of the way.
 template <int n, class Real, class Members>
