@@ -36,20 +36,26 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first: for columns
-// first, exchange them, `at(i, j)` being element (j, i). The other factors are mostly 1 or more, and are multiplied first: so small
-// elements beside large ones do not vanish.
-template <class T, class At> void scale(const At& at, int n, T* ofRows, T* ofColumns) {
+// All columns, as the rows of the transposed matrix.
+template <class Real> struct Columns {
+    const Workspace<Real>& a;
+
+    Column<Real> operator[](std::ptrdiff_t j) const { return {a, j}; }
+};
+
+// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first. The factors
+// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish.
+template <class T, class Rows> void scale(const Rows& a, int n, T* ofRows, T* ofColumns) {
     std::fill_n(ofColumns, n, T{});
     for (int i = 0; i < n; ++i) {
-        T largest{};
-        for (int j = 0; j < n; ++j) largest = larger(magnitude(at(i, j)), largest);
-        ofRows[i] = 1 / powerOfTwo(largest);
-        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(at(i, j)) * ofRows[i], ofColumns[j]);
+        const auto row = a[i];
+        const auto* const rows = &row;
+        ofRows[i] = 1 / powerOfTwo(largestElement<T>(rows, 1, n));
+        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(row[j]) * ofRows[i], ofColumns[j]);
     }
     for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
     for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) at(i, j) = at(i, j) * ofColumns[j] * ofRows[i];
+        for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
 }
 
 // Each matrix exchanges column k for the one where row k has its largest element from there on. Returns which one that is.

@@ -39,17 +39,16 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         // Only one of two ways may bring out the units that a matrix was made with: to begin with its rows, or with its columns.
-        const auto element = [&](int i, int j) -> T& { return a[i][j]; };
-        const auto transposed = [&](int i, int j) -> T& { return a[j][i]; };
-        const auto isSingular = [&](const auto& at, T* first, T* second) {
+        const auto isSingular = [&](const auto& rows, T* first, T* second) {
             loadRows(a, source, shape);
-            scale(at, n, first, second);
+            scale(rows, n, first, second);
             return invert(a, n, T{1}, columns).singular;
         };
-        if (isSingular(element, ofRows, ofColumns) && isSingular(transposed, ofColumns, ofRows)) return true;
+        if (isSingular(a, ofRows, ofColumns) && isSingular(Columns<T>{a}, ofColumns, ofRows)) return true;
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
-            for (int j = 0; j < n; ++j) store(destination[0].at(column, j), timesUnits(a[i][j], ofRows[j], ofColumns[column]));
+            for (int j = 0; j < n; ++j) a[i][j] = timesUnits(a[i][j], ofRows[j], ofColumns[column]);
+            storeRow(a[i], destination, column, n);
         }
         return false;
     }
@@ -81,15 +80,15 @@ private:
 
 // One matrix of order 4 is inverted in double precision: so it keeps its digits if it is nearly singular.
 template <class Source, class Destination>
-vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
+[[gnu::noinline]] vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
     SquareOf<float, 4> a, inverse;
-    loadSquares(a, source);
+    loadSquares(a, inOwnRegisters(source));
     const double determinant = invert4InDouble(a, inverse);
     if (isDoubtful<4>(static_cast<float>(determinant), largestElement(a), source)) {
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
         if (!(std::abs(determinant) > 0)) return vmkmOk;
     }
-    storeSquares(inverse, destination);
+    storeSquares(inverse, inOwnRegisters(destination));
     return vmkmOk;
 }
 
