@@ -1,3 +1,5 @@
+#include "arithmetic/in_registers.h"
+#include "arithmetic/inverse4.h"
 #include "solve/groups.h"
 #include "solve/inverse_by_determinant.h"
 #include "solve/inverse_by_elimination.h"
@@ -81,14 +83,26 @@ private:
 // One matrix of order 4 is inverted in double precision: so it keeps its digits if it is nearly singular.
 template <class Source, class Destination>
 [[gnu::noinline]] vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
-    SquareOf<float, 4> a, inverse;
-    loadSquares(a, inOwnRegisters(source));
-    const double determinant = invert4InDouble(a, inverse);
-    if (isDoubtful<4>(static_cast<float>(determinant), largestElement(a), source)) {
-        if (usual.carefully({4, 4}, source, destination)) return usual.failure;
-        if (!(std::abs(determinant) > 0)) return vmkmOk;
+    using Row = InRegisters<float, 4>;
+    const auto from = inOwnRegisters(source)[0];
+    const auto to = inOwnRegisters(destination)[0];
+    Lanes<float, 4> rows[4], largest{};
+    for (int i = 0; i < 4; ++i) {
+        if constexpr (Source::elements == Elements::adjacent) rows[i] = Row::load(from.at(i, 0)).part[0];
+        else rows[i] = Row::gather([&](int j) { return from.at(i, j); }).part[0];
+        largest = larger(magnitude(rows[i]), largest);
     }
-    storeSquares(inverse, inOwnRegisters(destination));
+    const Determinant4 determinant(inPairs(rows));
+    determinant.storeInverse(rows);
+    const float largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+    if (isDoubtful<4>(static_cast<float>(determinant.value), largestOfAll, source)) {
+        if (usual.carefully({4, 4}, source, destination)) return usual.failure;
+        if (!(std::abs(determinant.value) > 0)) return vmkmOk;
+    }
+    for (int i = 0; i < 4; ++i) {
+        if constexpr (Source::elements == Elements::adjacent) Row{{rows[i]}}.store(to.at(i, 0));
+        else Row{{rows[i]}}.scatter([&](int j) { return to.at(i, j); });
+    }
     return vmkmOk;
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "arithmetic/additions.h"
-#include "arithmetic/inverse4.h"
 #include "solve/minors.h"
 
 // Inverses of orders up to 4: minors divided by the determinant, which has to be trusted.
@@ -91,14 +90,6 @@ template <class Real> Real invert4(const SquareOf<Real, 4>& a, SquareOf<Real, 4>
     finishRow(expanded<3, Expansion("0-1+2")>(a, on01));
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
     return det;
-}
-inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
-    Lanes<float, 4> rows[4];
-    std::memcpy(rows, a.all, sizeof rows);
-    const Determinant4 determinant(inPairs(rows));
-    determinant.storeInverse(rows);
-    std::memcpy(inverse.all, rows, sizeof rows);
-    return determinant.value;
 }
 
 // What comes out.
