@@ -60,7 +60,8 @@ template <class T> class DeterminantsInRange {
     const Determinants<T> algorithm;
     const Shape shape;
     const Range range;
-    T room[largestStep];  // for whole groups
+    T room[largestStep];  // where groups are stored, for the last one writes whole registers, too
+    static_assert(largestStep % lanesFor<T, Shape> == 0);
 
     template <Elements how, class Count, class Source> bool staysInRange(Count members, const Source& source, T* results) {
         const auto dst = Dense<T>{results}.view(Length{1});
@@ -72,8 +73,8 @@ template <class T> class DeterminantsInRange {
         algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
         range.forget();
     }
-    // Asks about the range after every `step` members. If one has left it, these are computed again in smaller steps, and it alone in the
-    // end.
+    // Asks about the range after every `step` members. Where one has left it, they are computed again in smaller steps, and in the end it
+    // is alone.
     template <Elements how, class Source> void compute(std::ptrdiff_t count, int step, const Source& source, T* results) {
         for (std::ptrdiff_t first = 0; first < count; first += step) {
             const int members = std::min<std::ptrdiff_t>(step, count - first);
@@ -88,8 +89,9 @@ public:
     DeterminantsInRange(Scratch scratch, Shape shape) : algorithm(scratch), shape(shape) {}
 
     template <Elements how, class Count, class Source> void compute(Count count, const Source& source, T* results) {
+        const int step = shape.width < 8 ? 2 * largestStep >> shape.width : 8;  // the longer they take, the more often it pays to ask
         if constexpr (isConstant<Count>) computeOne<how>(source, results);
-        else compute<how>(count, shape.width < 8 ? 2 * largestStep >> shape.width : 8, source, results);
+        else compute<how>(count, step, source, results);
     }
 };
 

@@ -49,8 +49,8 @@ template <class T, class Rows> void scale(const Rows& a, int n, T* ofRows, T* of
     std::fill_n(ofColumns, n, T{});
     for (int i = 0; i < n; ++i) {
         const auto row = a[i];
-        const auto* const rows = &row;
-        ofRows[i] = 1 / powerOfTwo(largestElement<T>(rows, 1, n));
+        const auto* const alone = &row;  // a matrix of one row
+        ofRows[i] = 1 / powerOfTwo(largestElement<T>(alone, 1, n));
         for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(row[j]) * ofRows[i], ofColumns[j]);
     }
     for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
@@ -101,7 +101,8 @@ int subtractMultiples(const Workspace<Real>& a, int i, int k, const Real (&multi
     return j;
 }
 
-// Takes the steps k, k + 1 ... in rows i, i + 1 ... For inverses, the columns of the pivots make room for those of the inverse.
+// Takes the steps k, k + 1 ... in rows i, i + 1 ... For inverses, the columns of the pivots make room for those of the inverse, which begin
+// with 0. They come last: a processor waits if it reads a register of numbers one of which was just written.
 template <bool inverse, int steps, int rows, class Real> void reduceRows(const Workspace<Real>& a, int i, int k, int n) {
     Real multiples[rows][steps];
     // x less the multiples of rows k + first to k + last - 1, in column k + s
