@@ -91,11 +91,6 @@ inline Lanes<float, 4> larger(Lanes<float, 4> x, Lanes<float, 4> y) { return _mm
 inline Lanes<double, 2> larger(Lanes<double, 2> x, Lanes<double, 2> y) { return _mm_max_pd(x, y); }
 template <class V> Twice<V> larger(const Twice<V>& x, const Twice<V>& y) { return {larger(x.a, y.a), larger(x.b, y.b)}; }
 
-// The smaller one; y where one of them is a NaN.
-template <std::floating_point T> T smaller(T x, T y) { return x < y ? x : y; }
-inline Lanes<float, 4> smaller(Lanes<float, 4> x, Lanes<float, 4> y) { return _mm_min_ps(x, y); }
-inline Lanes<double, 2> smaller(Lanes<double, 2> x, Lanes<double, 2> y) { return _mm_min_pd(x, y); }
-
 // For which members a mask holds: bit l stands for member l.
 inline unsigned membersIn(bool mask) { return mask; }
 inline unsigned membersIn(Lanes<int, 4> mask) { return _mm_movemask_ps(reinterpret_cast<__m128>(mask)); }
