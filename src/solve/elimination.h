@@ -119,7 +119,8 @@ template <bool inverse, int steps, int rows, class Real> void reduceRows(const W
         for (int s = 0; s < steps; ++s) a[i + r][k + s] = inverse ? less(Real{}, r, s, steps, s) : multiples[r][s];
 }
 // The same in all rows from i to end - 1. Of a single matrix two at once: so rows k, k + 1 ... are read half as often.
-template <bool inverse, int steps, class Real> void reduce(const Workspace<Real>& a, int i, int end, int k, int n) {
+// A function of its own: large determinants take 1.2 times as long without.
+template <bool inverse, int steps, class Real> [[gnu::noinline]] void reduce(const Workspace<Real>& a, int i, int end, int k, int n) {
     if constexpr (lanesOf<Real> == 1)
         for (; i + 2 <= end; i += 2) reduceRows<inverse, steps, 2>(a, i, k, n);
     for (; i < end; ++i) reduceRows<inverse, steps, 1>(a, i, k, n);
