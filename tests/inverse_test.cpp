@@ -232,6 +232,8 @@ TEST(Inverse, OfOrder3AddsInItsOrder) {
 template <class T> constexpr int far = std::numeric_limits<T>::max_exponent * 5 / 8;
 const std::vector<int> units[] = {{0}, {1}, {-1}, {1, -1}, {1, 1, -1, -1}, {-1, -1, 1, 1}, {0, 0, 1}, {-1, 0}};
 
+constexpr int roundings[] = {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO};
+
 // Member k has the diagonal of units[k], turned by a row.
 template <class T, class Objects> void makeDiagonals(Objects& a) {
     fill(a, [&](int k, int i, int j) {
@@ -271,6 +273,7 @@ TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
 TEST(Determinant, KeepsTheCallersFlags) {
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrices> src(3, 3, count);
+        for (int i = 0; i < 3; ++i) src.set(1, i, i, std::numeric_limits<T>::min());  // its determinant vanishes
         T dst[count];
         std::feclearexcept(FE_ALL_EXCEPT);
         const Mode overflowed(_MM_EXCEPT_OVERFLOW);
@@ -325,6 +328,24 @@ TEST(Determinant, IsRightWhateverTheSizesOfTheElements) {
     EXPECT_NEAR(determinant, 0.0047041, 1e-7);
 }
 
+// Also where the determinant is computed carefully, for the other elements are large.
+TEST(Determinant, MayTakeSubnormalNumbersForZero) {
+    everywhere([]<class T, As as>() {
+        using Limits = std::numeric_limits<T>;
+        for (int n : orders) {
+            if (n == 1) continue;
+            Objects<T, as, Kind::matrices> src(n, n, count);
+            fill(src, [&](int, int i, int j) { return i != j ? 0 : i ? Limits::max() / 4 : Limits::min() / 4; });
+            std::vector<T> dst(count, 1);
+            {
+                const Mode mode(flushToZero);
+                call(detMa, src, n, scratchFor<T>(n), dst.data(), count);
+            }
+            EXPECT_EQ(dst, std::vector<T>(count, 0)) << n;
+        }
+    });
+}
+
 // Of small integers, up to order 6, even if their units are far apart.
 TEST(Determinant, OfIntegersIsExact) {
     everywhere([]<class T, As as>() {
@@ -348,7 +369,7 @@ TEST(Inverse, ExistsWhateverTheUnits) {
             for (const Gaps& gaps : layouts) {
                 Objects<T, as, Kind::matrices> src(n, n, std::size(units), gaps), dst(n, n, src.count, gaps);
                 makeDiagonals<T>(src);
-                for (int rounding : {_MM_ROUND_TOWARD_ZERO, _MM_ROUND_NEAREST}) {  // toward zero, what overflows looks like a number
+                for (int rounding : roundings) {  // where rounding is not to the nearest, what overflows may look like a number
                     {
                         const Mode mode(rounding);
                         ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmOk) << n;
@@ -362,6 +383,26 @@ TEST(Inverse, ExistsWhateverTheUnits) {
                             }
                 }
             }
+    });
+}
+
+// Ones in the first row and on the diagonal, and below them a first column so large that ones vanish beside it. Its units show by columns,
+// those of the transpose by rows.
+TEST(Inverse, ExistsForATransposeToo) {
+    everywhere([]<class T, As as>() {
+        for (int n : orders) {
+            if (n == 1) continue;
+            Objects<T, as, Kind::matrices> src(n, n, 2), dst(n, n, 2);
+            const auto element = [](int i, int j) { return i > 0 && j == 0 ? 1 / epsilon<T> : T(i == 0 || i == j); };
+            fill(src, [&](int k, int i, int j) { return k ? element(j, i) : element(i, j); });
+            for (int rounding : roundings) {
+                {
+                    const Mode mode(rounding);
+                    ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, 2), vmkmOk) << n << " rounding " << rounding;
+                }
+                for (int k = 0; k < 2; ++k) EXPECT_LT(residual(src, k, dst, k), 10 * n * epsilon<T>) << n << ' ' << k;
+            }
+        }
     });
 }
 

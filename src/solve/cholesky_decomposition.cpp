@@ -54,13 +54,18 @@ template <Stepping by, class T, class Rows> [[gnu::noinline]] bool failsInUnits(
 }
 
 template <class T, Stepping by> struct CholeskyDecomposition : Algorithm<T, vmkmErrNotPositiveDefinite> {
-    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
+    template <class Real, class Size> struct Factor : FoundRows<Real, Size> {
+        using FoundRows<Real, Size>::FoundRows;
+        template <class Destination> void storeTo(const Destination& dst) const {
+            forEachBelow(this->size.height, [&](auto i) { storeRow(this->rows[i], dst, i, next(i)); });
+        }
+    };
+    template <class Size, class Source> auto operator()(Size size, const Source& src) const {
         using Real = RealOf<T, Source::lanes>;
-        Buffer<Real, Size> a(size);
-        forEachBelow(size.height, [&](auto i) { loadRow(a[i], src, i, next(i)); });
-        if (any(decompose<by, Real>(a, size))) return true;
-        forEachBelow(size.height, [&](auto i) { storeRow(a[i], dst, i, next(i)); });
-        return false;
+        Factor<Real, Size> found(size);
+        forEachBelow(size.height, [&](auto i) { loadRow(found.rows[i], src, i, next(i)); });
+        found.inDoubt = any(decompose<by, Real>(found.rows, size));
+        return found;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
         const auto toDiagonal = [](int i) { return i + 1; };

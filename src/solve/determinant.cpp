@@ -1,25 +1,18 @@
-#include <xmmintrin.h>
-
 #include "solve/determinant_by_elimination.h"
 #include "solve/determinant_by_minors.h"
 #include "solve/groups.h"
+#include "solve/range.h"
 
 namespace vmkm {
 namespace {
 
-// Whether nothing overflows, no digit vanishes in a number that is too small, and no pivot is 0, while `compute` stores its results. The
-// processor takes note of it.
-template <class Compute> bool staysInRange(const Compute& compute) {
-    constexpr unsigned lost = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
-    const unsigned before = _mm_getcsr();
-    if (before & lost) _mm_setcsr(before & ~lost);
-    asm volatile("" ::: "memory");
-    compute();
-    asm volatile("" ::: "memory");
-    const unsigned after = _mm_getcsr();
-    if ((before | after) & lost) _mm_setcsr((after & ~lost) | (before & lost));
-    return !(after & lost);
-}
+template <class Real> struct FoundDeterminants {
+    Real determinants;
+    static constexpr bool inDoubt = false;  // only a Range knows
+
+    // Writes a whole register, also for a group with fewer members.
+    template <class Destination> void storeTo(const Destination& dst) const { storeWhole(dst[0].at(0, 0), determinants); }
+};
 
 // Long and rare: one function for all ways in which elements may lie.
 template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unboundedDeterminantOf(const SquareOf<T, n>& a) {
@@ -31,15 +24,20 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
     explicit Determinants(Scratch scratch) : scratch(scratch) {}
 
-    // One member finds out itself whether it stays in range; for groups, computeInRange does. Results are stored before that is known, for
-    // no source is overwritten.
-    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& source, const Destination& dst) const {
-        const auto compute = [&] { storeWhole(dst[0].at(0, 0), plainly(size, source)); };
-        if constexpr (Source::lanes == 1 || std::is_same_v<Size, Shape>) return !staysInRange(compute);
-        compute();
-        return false;
+    template <int n, class Source> auto operator()(Order<n>, const Source& source) const {
+        using Real = RealOf<T, Source::lanes>;
+        SquareOf<Real, n> a;
+        loadSquares(a, source);
+        return FoundDeterminants<Real>{determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a)};
     }
-    template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& dst) const {
+    template <class Source> auto operator()(Shape shape, const Source& source) const {
+        using Real = RealOf<T, Source::lanes>;
+        const Workspace<Real> a(shape.width);
+        loadRows(a, source, shape);
+        return FoundDeterminants<Real>{determinantOf(a, shape.width)};
+    }
+    template <class Source, class Destination>
+    [[gnu::noinline]] bool carefully(Shape shape, const Source& source, const Destination& dst) const {
         Unbounded<T> determinant;
         const auto byMinors = [&]<int n>(Order<n>) {
             SquareOf<T, n> a;
@@ -54,40 +52,48 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;
     }
-
-private:
-    template <int n, class Source> static auto plainly(Order<n>, const Source& source) {
-        using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a;
-        loadSquares(a, source);
-        return determinantOf<Real, haveOwnAdditions(n, Source::elements)>(a);
-    }
-    template <class Source> static auto plainly(Shape shape, const Source& source) {
-        const Workspace<RealOf<T, Source::lanes>> a(shape.width);
-        loadRows(a, source, shape);
-        return determinantOf(a, shape.width);
-    }
 };
 
-// Computes members in groups, and those that may have left the range alone. The processor is asked about many at once, for that takes
-// longer than a small determinant.
-template <Elements how, class T, class Count, class Source>
-void computeInRange(const Determinants<T>& determinants, Shape shape, Count members, const Source& source, const StandardView<T>& results) {
-    constexpr std::ptrdiff_t atOnce = 256, mostLanes = 2 * fullLanes<T>;
-    T room[atOnce];
-    for (std::ptrdiff_t first = 0; first < members; first += atOnce) {
-        const std::ptrdiff_t count = std::min(atOnce, members - first);
-        T* const to = results.member(first).base;
-        T* const found = count % mostLanes == 0 ? to : room;  // the last group stores a whole register, too
-        const auto compute = [&] { computeMembers<how>(determinants, shape, count, source.from(first), Dense<T>{found}.view(Length{1})); };
-        if (count > 1 && (staysInRange(compute) || shape.width > largestKnownOrder)) {
-            if (found == room) std::memcpy(to, room, count * sizeof(T));
-            continue;
-        }
-        for (std::ptrdiff_t k = first; k < first + count; ++k)
-            computeMembers<how>(determinants, shape, Constant<1>{}, source.from(k), results.from(k));
+// Determinants of any number of members, each of which stays in the range of the numbers or is computed carefully.
+template <class T> class DeterminantsInRange {
+    static constexpr int largestStep = 1024;
+    const Determinants<T> algorithm;
+    const Shape shape;
+    const Range range;
+    T room[largestStep];  // where groups are stored, for the last one writes whole registers, too
+    static_assert(largestStep % lanesFor<T, Shape> == 0);
+
+    template <Elements how, class Count, class Source> bool staysInRange(Count members, const Source& source, T* results) {
+        const auto dst = Dense<T>{results}.view(Length{1});
+        return algorithm.fits(shape) && range.holdsWhile([&] { computeMembers<how>(algorithm, shape, members, source, dst); });
     }
-}
+    template <Elements how, class Source> void computeOne(const Source& source, T* result) {
+        const auto dst = Dense<T>{result}.view(Length{1});
+        if (staysInRange<how>(Constant<1>{}, source, result)) return;
+        algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
+        range.forget();
+    }
+    // Asks about the range after every `step` members. Where one has left it, they are computed again in smaller steps, and in the end it
+    // is alone.
+    template <Elements how, class Source> void compute(std::ptrdiff_t count, int step, const Source& source, T* results) {
+        for (std::ptrdiff_t first = 0; first < count; first += step) {
+            const int members = std::min<std::ptrdiff_t>(step, count - first);
+            const auto some = source.from(first);
+            if (step == 1) computeOne<how>(some, results + first);
+            else if (staysInRange<how>(members, some, room)) std::memcpy(results + first, room, members * sizeof(T));
+            else compute<how>(members, std::max(step / 8, 1), some, results + first);
+        }
+    }
+
+public:
+    DeterminantsInRange(Scratch scratch, Shape shape) : algorithm(scratch), shape(shape) {}
+
+    template <Elements how, class Count, class Source> void compute(Count count, const Source& source, T* results) {
+        const int step = shape.width < 8 ? 2 * largestStep >> shape.width : 8;  // the longer they take, the more often it pays to ask
+        if constexpr (isConstant<Count>) computeOne<how>(source, results);
+        else compute<how>(count, step, source, results);
+    }
+};
 
 constexpr int32_t limit = 14400;  // orders of all matrices together
 
@@ -97,7 +103,7 @@ template <class X> struct Determinant {
                                          CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
         const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& results) {
-            computeInRange<how>(Determinants<T>(scratch), shape, members, source, results);
+            DeterminantsInRange<T>(scratch, shape).template compute<how>(members, source, results.base);
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
         return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, SlicesBegin::anywhere},

@@ -21,15 +21,16 @@ template <class Real> [[gnu::noinline]] Real determinantOf(const Workspace<Real>
 }
 
 // The same for one matrix whose numbers may be of any size. Each pivot is the largest element of its row: so that this means something,
-// rows and columns first get units in which their largest elements are from 1/2 to 1.
+// rows and columns first get units in which their largest elements are from 1 to 2.
 template <class T> Unbounded<T> determinantInUnits(Buffer<Unbounded<T>, Shape>& a, int n) {
     Unbounded<T> determinant = 1;
     const auto takeUnit = [&](const auto& element) {
         Unbounded<T> largest = 0;
         for (int i = 0; i < n; ++i) largest = larger(magnitude(element(i)), largest);
         if (largest == 0) return;
-        for (int i = 0; i < n; ++i) element(i) = timesPowerOfTwo(element(i), -largest.exponent);
-        determinant = timesPowerOfTwo(determinant, largest.exponent);
+        const Unbounded<T> unit = powerOfTwo(largest);
+        for (int i = 0; i < n; ++i) element(i) = element(i) / unit;
+        determinant = determinant * unit;
     };
     for (int i = 0; i < n; ++i) takeUnit([&](int j) -> Unbounded<T>& { return a[i][j]; });
     for (int j = 0; j < n; ++j) takeUnit([&](int i) -> Unbounded<T>& { return a[i][j]; });

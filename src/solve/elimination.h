@@ -21,6 +21,7 @@ public:
         first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch.base) + size - 1) & -size);
         stride = order;
     }
+    Workspace(const Workspace&) = delete;  // `first` may point into it
     Real* operator[](std::ptrdiff_t i) const { return first + i * stride; }
 };
 
@@ -35,27 +36,22 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. The factors of columns are mostly 1
-// or more, and come first: so small elements in rows with large ones do not vanish.
-template <class T> void scale(const Workspace<T>& a, int n, T* ofRows, T* ofColumns, bool columnsFirst = false) {
+// All columns, as the rows of the transposed matrix.
+template <class Real> struct Columns {
+    const Workspace<Real>& a;
+
+    Column<Real> operator[](std::ptrdiff_t j) const { return {a, j}; }
+};
+
+// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first. The factors
+// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish.
+template <class T, class Rows> void scale(const Rows& a, int n, T* ofRows, T* ofColumns) {
     std::fill_n(ofColumns, n, T{});
-    if (columnsFirst) {
-        for (int i = 0; i < n; ++i)
-            for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]), ofColumns[j]);
-        for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
-        for (int i = 0; i < n; ++i) {
-            T largest{};
-            for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j] * ofColumns[j]), largest);
-            ofRows[i] = 1 / powerOfTwo(largest);
-            for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
-        }
-        return;
-    }
     for (int i = 0; i < n; ++i) {
-        T largest{};
-        for (int j = 0; j < n; ++j) largest = larger(magnitude(a[i][j]), largest);
-        ofRows[i] = 1 / powerOfTwo(largest);
-        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(a[i][j]) * ofRows[i], ofColumns[j]);
+        const auto row = a[i];
+        const auto* const alone = &row;  // a matrix of one row
+        ofRows[i] = 1 / powerOfTwo(largestElement<T>(alone, 1, n));
+        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(row[j]) * ofRows[i], ofColumns[j]);
     }
     for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
     for (int i = 0; i < n; ++i)
@@ -81,23 +77,53 @@ template <class Real> IndexOfEach<Real> exchangeColumns(const Workspace<Real>& a
     return found;
 }
 
-// Takes the steps k to k + steps - 1 in row i. For inverses, the columns of the pivots make room for those of the inverse.
-template <bool inverse, int steps, class Real> void reduceRow(const Workspace<Real>& a, int i, int k, int n) {
-    Real* const row = a[i];
-    const int first = inverse ? 0 : k + steps;
-    const Real multiple = row[k];
-    if (inverse) row[k] = Real{};
-    if constexpr (steps == 1) {
-        subtractMultiples<Real>(row, {a[k]}, {multiple}, first, n);
-    } else {
-        const Real second = row[k + 1] - a[k][k + 1] * multiple;
-        subtractMultiples<Real>(row, {a[k], a[k + 1]}, {multiple, second}, first, n);
-        row[k + 1] = inverse ? Real{} - a[k + 1][k + 1] * second : second;  // in place of what the subtraction has left there
+// Subtracts multiples of rows k, k + 1 ... from rows i, i + 1 ..., as many columns at once as fill a register. Returns the column where
+// less than that is left.
+template <class Register, class Real, int rows, int steps>
+int subtractMultiples(const Workspace<Real>& a, int i, int k, const Real (&multiples)[rows][steps], int j, int n) {
+    constexpr int columns = sizeof(Register) / sizeof(Real);
+    const auto at = [](Real * p) -> auto& {
+        if constexpr (columns == 1) return *p;
+        else return *reinterpret_cast<Anywhere<Register>*>(p);
+    };
+    Real *to[rows], *from[steps];
+    for (int r = 0; r < rows; ++r) to[r] = a[i + r];
+    for (int s = 0; s < steps; ++s) from[s] = a[k + s];
+    for (; j + columns <= n; j += columns) {
+        Register pivotRows[steps];
+        for (int s = 0; s < steps; ++s) pivotRows[s] = at(from[s] + j);
+        for (int r = 0; r < rows; ++r) {
+            Register rest = at(to[r] + j);
+            for (int s = 0; s < steps; ++s) rest = rest - pivotRows[s] * multiples[r][s];
+            at(to[r] + j) = rest;
+        }
     }
+    return j;
 }
-template <bool inverse, int steps, class Real> void reduceOthers(const Workspace<Real>& a, int k, int n) {
-    for (int i = 0; inverse && i < k; ++i) reduceRow<inverse, steps>(a, i, k, n);
-    for (int i = k + steps; i < n; ++i) reduceRow<inverse, steps>(a, i, k, n);
+
+// Takes the steps k, k + 1 ... in rows i, i + 1 ... For inverses, the columns of the pivots make room for those of the inverse, which begin
+// with 0. They come last: a processor waits if it reads a register of numbers one of which was just written.
+template <bool inverse, int steps, int rows, class Real> void reduceRows(const Workspace<Real>& a, int i, int k, int n) {
+    Real multiples[rows][steps];
+    // x less the multiples of rows k + first to k + last - 1, in column k + s
+    const auto less = [&](Real x, int r, int first, int last, int s) {
+        for (int t = first; t < last; ++t) x = x - a[k + t][k + s] * multiples[r][t];
+        return x;
+    };
+    for (int r = 0; r < rows; ++r)
+        for (int s = 0; s < steps; ++s) multiples[r][s] = less(a[i + r][k + s], r, 0, s, s);
+    int j = inverse ? 0 : k + steps;
+    if constexpr (lanesOf<Real> == 1) j = subtractMultiples<Lanes<Real, fullLanes<Real>>>(a, i, k, multiples, j, n);
+    subtractMultiples<Real>(a, i, k, multiples, j, n);
+    for (int r = 0; r < rows; ++r)
+        for (int s = 0; s < steps; ++s) a[i + r][k + s] = inverse ? less(Real{}, r, s, steps, s) : multiples[r][s];
+}
+// The same in all rows from i to end - 1. Of a single matrix two at once: so rows k, k + 1 ... are read half as often.
+// A function of its own: large determinants take 1.2 times as long without.
+template <bool inverse, int steps, class Real> [[gnu::noinline]] void reduce(const Workspace<Real>& a, int i, int end, int k, int n) {
+    if constexpr (lanesOf<Real> == 1)
+        for (; i + 2 <= end; i += 2) reduceRows<inverse, steps, 2>(a, i, k, n);
+    for (; i < end; ++i) reduceRows<inverse, steps, 1>(a, i, k, n);
 }
 
 // Eliminates column after column. `reciprocalOf(k, found)` is called when column k has been exchanged for the columns `found`, and returns
@@ -111,14 +137,15 @@ template <bool inverse, class Real, class Reciprocal> void eliminate(const Works
     int k = 0;
     for (; k + 2 <= n; k += 2) {
         divideByPivot(k);
-        reduceRow<inverse, 1>(a, k + 1, k, n);
+        reduce<inverse, 1>(a, k + 1, k + 2, k, n);
         divideByPivot(k + 1);
-        reduceOthers<inverse, 2>(a, k, n);
-        if (inverse) reduceRow<inverse, 1>(a, k, k + 1, n);  // last: the others needed it as it was
+        if (inverse) reduce<inverse, 2>(a, 0, k, k, n);
+        reduce<inverse, 2>(a, k + 2, n, k, n);
+        if (inverse) reduce<inverse, 1>(a, k, k + 1, k + 1, n);  // last: the others needed it as it was
     }
     if (k == n) return;
     divideByPivot(k);
-    reduceOthers<inverse, 1>(a, k, n);
+    if (inverse) reduce<inverse, 1>(a, 0, k, k, n);
 }
 
 }  // namespace vmkm

@@ -1,24 +1,38 @@
 #pragma once
+#include <tuple>
+
 #include "frame/slices.h"
 #include "solve/rows.h"
 
 // Computes the members of any operands: those of arrays in groups, side by side, and what is in doubt once more, alone and carefully. In
 // doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
 //
-//     algorithm(size, members...)             computes a group, or one member. Returns whether one is in doubt: then all of them are
-//                                             computed again, and their sources must not be overwritten yet
-//     algorithm.carefully(shape, member...)   computes one member of any shape. Returns whether it fails
-//     Algorithm::compute(size, copies)        does the arithmetic, if algorithm(size, members...) leaves it to computeCopies
+//     algorithm(size, sources...)                 finds the results of a group, or of one member, and returns them:
+//         .inDoubt                                whether one of them can't be trusted: then none is stored
+//         .storeTo(destinations...)
+//     algorithm.carefully(shape, operands...)     computes and stores one member of any shape. Returns whether it fails
 //
-// and what follows here. `size` is an Order, or the shape if there is none for it. Members are a group (arithmetic/group.h): members[l] is
-// the matrix in lane l, and loadRow and storeRow read and write them all.
+// and what follows here. `size` is an Order, or the shape if there is none for it. An operand is a group (arithmetic/group.h): operand[l]
+// is the matrix in lane l, and loadRow and storeRow read and write them all. Sources are those whose elements are constants.
 namespace vmkm {
 
 template <class T, vmkmStatusCode status> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
-    // Whether algorithm(shape, members...) has room for members of this shape. Others are always computed carefully.
+    // Whether algorithm(shape, sources...) has room for members of this shape. Others are always computed carefully.
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
+    // Whether it is worth calling for one member, too, before `carefully`.
+    static constexpr bool isQuickerAlone = true;
+};
+
+// Results that are the rows of matrices.
+template <class Real, class Size> struct FoundRows {
+    Size size;
+    Buffer<Real, Size> rows;
+    bool inDoubt;
+
+    explicit FoundRows(Size size) : size(size), rows(size) {}
+    template <class Destination> void storeTo(const Destination& dst) const { storeRows(rows, dst, size); }
 };
 
 // Calls Algorithm::compute(size, copies), which computes copies of members and returns whether one is in doubt. Small ones would take up to
@@ -28,6 +42,28 @@ template <class Algorithm, class Size, class Copies> [[gnu::noinline]] bool comp
 }
 template <class Algorithm, class Size, class Copies> bool computeCopies(Size size, Copies& copies) {
     return isSmall<Size> ? Algorithm::compute(size, copies) : computeShared<Algorithm>(size, copies);
+}
+
+// ---- Sources and destinations
+
+template <class Operand> constexpr bool isSource = std::is_const_v<std::remove_pointer_t<decltype(std::declval<Operand>()[0].at(0, 0))>>;
+
+// Calls use(sources...), or use(destinations...), with those of the operands.
+template <bool sources, class Use, class... Operands> decltype(auto) withThose(const Use& use, const Operands&... operands) {
+    const auto ifWanted = []<class Operand>(const Operand& operand) {
+        if constexpr (isSource<Operand> == sources) return std::tuple<const Operand&>(operand);
+        else return std::tuple<>();
+    };
+    return std::apply(use, std::tuple_cat(ifWanted(operands)...));
+}
+
+// Computes a group, or one member, and stores the results unless one is in doubt. Returns whether one is.
+template <class Algorithm, class Size, class... Operands>
+bool isInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
+    const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
+    if (found.inDoubt) return true;
+    withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
+    return false;
 }
 
 // Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
@@ -56,14 +92,15 @@ template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGrou
 // 1.4 times as long.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeInMemory(const Algorithm& algorithm, Shape shape, bool inDoubt, const Members&... member) {
-    const bool isDone = !inDoubt && algorithm.fits(shape) && !algorithm(shape, inOwnRegisters(member)...);
-    return !isDone && algorithm.carefully(shape, member...);
+    if constexpr (Algorithm::isQuickerAlone)
+        if (!inDoubt && algorithm.fits(shape) && !isInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
+    return algorithm.carefully(shape, member...);
 }
 // Returns whether the member fails.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = false;
-    const auto compute = [&](auto order) { inDoubt = algorithm(order, withKnownSteps(order, inOwnRegisters(member))...); };
+    const auto compute = [&](auto order) { inDoubt = isInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
     const bool isKnown = withKnownOrder(shape, compute);
     if (isKnown && !inDoubt) return false;
     return computeInMemory(algorithm, shape, inDoubt, member...);
@@ -87,14 +124,14 @@ template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
                                                    const Views&... views) {
     constexpr int lanes = lanesFor<typename Algorithm::Number, Size>;
-    const auto isInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
-        return algorithm(size, withKnownSteps(size, groupView<elements>(own, k, group))...);
+    const auto isGroupInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
+        return isInDoubt(algorithm, size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
     while (first < count) {  // whole groups, then the rest
         const std::ptrdiff_t left = count - first, end = left < lanes ? count : count - left % lanes;
         const Group<lanes> group = groupOf<lanes>(left);
         for (; first < end; first += lanes)
-            if (isInDoubt(first, group)) return first;
+            if (isGroupInDoubt(first, group)) return first;
     }
     return first;
 }

@@ -1,3 +1,5 @@
+#include "arithmetic/in_registers.h"
+#include "arithmetic/inverse4.h"
 #include "solve/groups.h"
 #include "solve/inverse_by_determinant.h"
 #include "solve/inverse_by_elimination.h"
@@ -8,48 +10,29 @@ namespace {
 template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     Scratch scratch;  // the caller's, for orders that are too large for a buffer
     bool inOrder;     // the terms of determinants of order 3 are added from the first to the last
-    bool inDouble;    // functions of one matrix invert order 4 in double precision: so those that are nearly singular keep their digits
 
-    Inversion(Scratch scratch, bool inOrder, bool inDouble) : scratch(scratch), inOrder(inOrder), inDouble(inDouble) {}
+    Inversion(Scratch scratch, bool inOrder) : scratch(scratch), inOrder(inOrder) {}
 
     // Orders up to 4 by determinants, which have to be trusted.
-    template <int n, class Source, class Destination>
-    bool operator()(Order<n>, const Source& source, const Destination& destination) const requires(n <= 4) {
+    template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a, inverse;
+        SquareOf<Real, n> a;
         loadSquares(a, source);
         const Real largest = largestElement(a);
-        const Real determinant = invertByDeterminant(a, inverse);
-        if (isDoubtful<n>(determinant, largest, source)) return true;
-        storeSquares(inverse, destination);
-        return false;
+        InverseByDeterminant<Real, n> found;
+        const Real determinant = invertByDeterminant(a, found.inverse);
+        found.inDoubt = isDoubtful<n>(determinant, largest, source);
+        return found;
     }
     // All others by elimination.
-    template <int n, class Source, class Destination>
-    bool operator()(Order<n> size, const Source& source, const Destination& destination) const {
-        using Real = RealOf<T, Source::lanes>;
-        PivotedColumns<Real, n> a;
-        loadRows(a, source, size);
-        if (invertByElimination(a)) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return static_cast<int>(numberOf(l, a.places[i])); };
-            storeRow<n>(a[i], destination, row);
-        }
-        return false;
+    template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
+        PivotedColumns<RealOf<T, Source::lanes>, n> found;
+        loadRows(found, source, size);
+        found.inDoubt = invertByElimination(found);
+        return found;
     }
-    template <class Source, class Destination> bool operator()(Shape shape, const Source& source, const Destination& destination) const {
-        using Real = RealOf<T, Source::lanes>;
-        const int n = shape.width;
-        const Workspace<Real> a(n);
-        IndexOfEach<Real> columns[largestInBuffer];
-        loadRows(a, source, shape);
-        const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
-        if (any(pivots.singular | pivots.areExtreme())) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return columns[i][l]; };
-            storeRow(a[i], destination, row, n);
-        }
-        return false;
+    template <class Source> auto operator()(Shape shape, const Source& source) const {
+        return FoundInverses<RealOf<T, Source::lanes>>(shape, source);
     }
     // In units in which the largest element of each row and column is from 1 to 2.
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {
@@ -57,39 +40,28 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const Workspace<T> a(n, scratch);
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
-        // Rows first; if that fails, columns first: only one of them brings out the units that a matrix was made with.
-        const auto isSingular = [&](bool columnsFirst) {
+        // Only one of two ways may bring out the units that a matrix was made with: to begin with its rows, or with its columns.
+        const auto isSingular = [&](const auto& rows, T* first, T* second) {
             loadRows(a, source, shape);
-            scale(a, n, ofRows, ofColumns, columnsFirst);
+            scale(rows, n, first, second);
             return invert(a, n, T{1}, columns).singular;
         };
-        if (isSingular(false) && isSingular(true)) return true;
-        if (n == 4 && inDouble && invertInDouble(source, destination)) return false;  // elimination has only told that there is an inverse
+        if (isSingular(a, ofRows, ofColumns) && isSingular(Columns<T>{a}, ofColumns, ofRows)) return true;
         for (int i = 0; i < n; ++i) {
             const int column = columns[i][0];
-            for (int j = 0; j < n; ++j) store(destination[0].at(column, j), timesUnits(a[i][j], ofRows[j], ofColumns[column]));
+            for (int j = 0; j < n; ++j) a[i][j] = timesUnits(a[i][j], ofRows[j], ofColumns[column]);
+            storeRow(a[i], destination, column, n);
         }
         return false;
     }
 
 private:
-    // x * unit * other, which are powers of two. A large and a small one are multiplied first: x times one of them might leave the range of
-    // the numbers, and the other would not bring it back.
+    // x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
+    // range of the numbers, and the other would not bring it back.
     static T timesUnits(T x, T unit, T other) {
-        const bool areOpposed = (unit < 1) != (other < 1);
-        return areOpposed ? x * (unit * other) : x * unit * other;
-    }
-    // One matrix of floats of order 4. Returns whether its determinant is not 0; then it is done.
-    template <class Source, class Destination> static bool invertInDouble(const Source& source, const Destination& destination) {
-        if constexpr (std::is_same_v<T, float>) {
-            SquareOf<T, 4> a, inverse;
-            loadSquares(a, source);
-            if (std::abs(invert4InDouble(a, inverse)) > 0) {
-                storeSquares(inverse, destination);
-                return true;
-            }
-        }
-        return false;
+        using Limits = std::numeric_limits<T>;
+        const T both = unit * other;
+        return both >= Limits::min() && both < Limits::max() ? x * both : x * unit * other;
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];
@@ -104,11 +76,35 @@ private:
         else return invert3<"0+2+1">(a, inverse);
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 4>& a, SquareOf<Real, 4>& inverse) const {
-        if constexpr (std::is_same_v<Real, float>)
-            if (inDouble) return static_cast<T>(invert4InDouble(a, inverse));
         return invert4(a, inverse);
     }
 };
+
+// One matrix of order 4 is inverted in double precision: so it keeps its digits if it is nearly singular.
+template <class Source, class Destination>
+[[gnu::noinline]] vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
+    using Row = InRegisters<float, 4>;
+    const auto from = inOwnRegisters(source)[0];
+    const auto to = inOwnRegisters(destination)[0];
+    Lanes<float, 4> rows[4], largest{};
+    for (int i = 0; i < 4; ++i) {
+        if constexpr (Source::elements == Elements::adjacent) rows[i] = Row::load(from.at(i, 0)).part[0];
+        else rows[i] = Row::gather([&](int j) { return from.at(i, j); }).part[0];
+        largest = larger(magnitude(rows[i]), largest);
+    }
+    const Determinant4 determinant(inPairs(rows));
+    determinant.storeInverse(rows);
+    const float largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+    if (isDoubtful<4>(static_cast<float>(determinant.value), largestOfAll, source)) {
+        if (usual.carefully({4, 4}, source, destination)) return usual.failure;
+        if (!(std::abs(determinant.value) > 0)) return vmkmOk;
+    }
+    for (int i = 0; i < 4; ++i) {
+        if constexpr (Source::elements == Elements::adjacent) Row{{rows[i]}}.store(to.at(i, 0));
+        else Row{{rows[i]}}.scatter([&](int j) { return to.at(i, j); });
+    }
+    return vmkmOk;
+}
 
 constexpr WorkLimits limits{
     .standard32f = {3600, 2500}, .standard64f = {2500}, .perObject32f = {2500}, .perObject64f = {2500}, .perElement32f = {2500}};
@@ -118,9 +114,13 @@ template <class X> struct Inverse {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Dense<T> scratch,
                                          typename X::template Operand<D, T> dst, SquareShape shape, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, scratch, dst)) return failure;
-        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto&... views) {
+        const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& destination) {
             const bool inOrder = how != Elements::adjacent || (X::array && std::is_same_v<D, Standard> && sizeof(T) == 4);
-            return computeMembers<how>(Inversion<T>(scratch, inOrder, !X::array), shape, members, views...);
+            const Inversion<T> inversion(scratch, inOrder);
+            if constexpr (!X::array && std::is_same_v<T, float>)
+                if (shape.order == 4)
+                    return invertInDouble(inversion, groupView<how>(source, 0, Group<1>{}), groupView<how>(destination, 0, Group<1>{}));
+            return computeMembers<how>(inversion, shape, members, source, destination);
         };
         const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
         return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, SlicesBegin::anywhere},

@@ -1,6 +1,5 @@
 #pragma once
 #include "arithmetic/additions.h"
-#include "arithmetic/inverse4.h"
 #include "solve/minors.h"
 
 // Inverses of orders up to 4: minors divided by the determinant, which has to be trusted.
@@ -19,9 +18,9 @@ template <int n, class Real> Real power(const Real& x) {
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 1 << 13;
-    // When rounding down, a negative determinant overflows to -inf, but the power only to the largest number.
-    const Real size = smaller(forAll<Real>(std::numeric_limits<T>::max()), magnitude(determinant));
-    return size * scale > larger(power<n>(largest) * T{32}, forAll<Real>(leastUsual<T> * scale));
+    const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
+    return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
+           (bound < forAll<Real>(std::numeric_limits<T>::max()));
 }
 // Whether one of the others is not trusted either. They are rare, and stay out of the way.
 template <int n, class Real, class Members>
@@ -92,13 +91,13 @@ template <class Real> Real invert4(const SquareOf<Real, 4>& a, SquareOf<Real, 4>
     finishRow(expanded<2, Expansion("0-1+2")>(a, on01));
     return det;
 }
-inline double invert4InDouble(const SquareOf<float, 4>& a, SquareOf<float, 4>& inverse) {
-    Lanes<float, 4> rows[4];
-    std::memcpy(rows, a.all, sizeof rows);
-    const Determinant4 determinant(inPairs(rows));
-    determinant.storeInverse(rows);
-    std::memcpy(inverse.all, rows, sizeof rows);
-    return determinant.value;
-}
+
+// What comes out.
+template <class Real, int n> struct InverseByDeterminant {
+    SquareOf<Real, n> inverse;
+    bool inDoubt;
+
+    template <class Destination> void storeTo(const Destination& destination) const { storeSquares(inverse, destination); }
+};
 
 }  // namespace vmkm

@@ -24,9 +24,16 @@ template <class Real> struct Pivots {
 // Copies of matrices of known order, the columns of each in the order of its pivots.
 template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
     Real places[n];  // where the columns were
+    bool inDoubt;
 
     PivotedColumns() {
         for (int k = 0; k < n; ++k) places[k] = forAll<Real>(k);
+    }
+    template <class Destination> void storeTo(const Destination& destination) const {
+        for (int i = 0; i < n; ++i) {
+            const auto row = [&](int l) { return static_cast<int>(numberOf(l, places[i])); };
+            storeRow<n>((*this)[i], destination, row);
+        }
     }
 };
 
@@ -73,5 +80,25 @@ template <class Real>
     });
     return pivots;
 }
+
+// The inverses of a group of any order that a buffer takes.
+template <class Real> struct FoundInverses {
+    int n;
+    Workspace<Real> a;
+    IndexOfEach<Real> columns[largestInBuffer];
+    bool inDoubt;
+
+    template <class Source> FoundInverses(Shape shape, const Source& source) : n(shape.width), a(n) {
+        loadRows(a, source, shape);
+        const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
+        inDoubt = any(pivots.singular | pivots.areExtreme());
+    }
+    template <class Destination> void storeTo(const Destination& destination) const {
+        for (int i = 0; i < n; ++i) {
+            const auto row = [&](int l) { return columns[i][l]; };
+            storeRow(a[i], destination, row, n);
+        }
+    }
+};
 
 }  // namespace vmkm

@@ -25,6 +25,7 @@ template <class Real> Mask<Real> isDoubtful(const Real& pivot, int order) {
 // Copies of matrices of known order, the rows of each in the order of its pivots.
 template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
     Real places[n];  // where the rows were
+    bool inDoubt;
 
     PivotedRows() {
         for (int i = 0; i < n; ++i) places[i] = forAll<Real>(i);
@@ -46,6 +47,13 @@ template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
             for (int j = 0; j < n; ++j) exchange(isPivot, a[k][j], a[i][j]);
         }
         return largest;
+    }
+    template <class Pivots, class Destination> void storeTo(const Pivots& pivotOrder, const Destination& dst) const {
+        for (int i = 0; i < n; ++i) {
+            const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, places[i])); };
+            for (int l = 0; l < lanesOf<Real>; ++l) store(pivotOrder[l].at(0, i), place(l));
+            storeRow<n>((*this)[i], dst, place);
+        }
     }
 };
 
@@ -91,17 +99,38 @@ template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     return inDoubt;
 }
 
-// The same for any order: row i of a matrix is column i here, for elimination.h exchanges columns. `places` says where they were.
-template <class Real> [[gnu::noinline]] bool decomposeColumns(const Workspace<Real>& a, int n, IndexOfEach<Real>* places) {
-    Mask<Real> inDoubt{};
-    for (int i = 0; i < n; ++i) places[i].fill(i);
-    eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
-        for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
-        inDoubt = inDoubt | isDoubtful<Real>(magnitude(a[k][k]), n);
-        return 1 / a[k][k];
-    });
-    return any(inDoubt);
-}
+// The same for any order: row i of a matrix is column i here, for elimination.h exchanges columns.
+template <class Real> struct PivotedColumns {
+    int n;
+    Workspace<Real> a;
+    IndexOfEach<Real> places[largestInBuffer];  // where the columns were
+    bool inDoubt;
+
+    template <class Source> PivotedColumns(int n, const Source& src) : n(n), a(n) {
+        a[0][0] = Real{};  // GCC does not know that there is a row
+        for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
+        decompose();
+    }
+    template <class Pivots, class Destination> void storeTo(const Pivots& pivotOrder, const Destination& dst) const {
+        for (int i = 0; i < n; ++i) {
+            const auto place = [&](int l) { return places[i][l]; };
+            for (int l = 0; l < lanesOf<Real>; ++l) store(pivotOrder[l].at(0, i), place(l));
+            storeRow(Column<Real>{a, i}, dst, place, n);
+        }
+    }
+
+private:
+    [[gnu::noinline]] void decompose() {
+        Mask<Real> doubtful{};
+        for (int i = 0; i < n; ++i) places[i].fill(i);
+        eliminate<false>(a, n, [&](int k, const IndexOfEach<Real>& found) {
+            for (int l = 0; l < lanesOf<Real>; ++l) std::swap(places[k][l], places[found[l]][l]);
+            doubtful = doubtful | isDoubtful<Real>(magnitude(a[k][k]), n);
+            return 1 / a[k][k];
+        });
+        inDoubt = any(doubtful);
+    }
+};
 
 // One matrix, each column of which is in its own unit. Roundings leave less than n * leastPivot of equal columns (except for orders 3 to 6,
 // where leastPivot is next to 0). So a pivot must reach that, or leastPivot in the unit of the largest column.
@@ -123,34 +152,14 @@ template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& row
 
 template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Real, int n> static bool compute(Order<n>, PivotedRows<Real, n>& a) { return any(decompose<Real>(a, n)); }
-    template <int n, class Source, class Pivots, class Destination>
-    bool operator()(Order<n> size, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        using Real = RealOf<T, Source::lanes>;
-        PivotedRows<Real, n> a;
-        loadRows(a, src, size);
-        if (computeCopies<LUDecomposition>(size, a)) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, a.places[i])); };
-            for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
-            storeRow(a[i], dst, place, size.width);
-        }
-        return false;
+    template <int n, class Source> auto operator()(Order<n> size, const Source& src) const {
+        PivotedRows<RealOf<T, Source::lanes>, n> found;
+        loadRows(found, src, size);
+        found.inDoubt = computeCopies<LUDecomposition>(size, found);
+        return found;
     }
-    template <class Source, class Pivots, class Destination>
-    bool operator()(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
-        using Real = RealOf<T, Source::lanes>;
-        const int n = shape.height;
-        const Workspace<Real> a(n);
-        a[0][0] = Real{};  // GCC does not know that there is a row
-        for (int i = 0; i < n; ++i) loadRow(Column<Real>{a, i}, src, i, n);
-        IndexOfEach<Real> places[largestInBuffer];
-        if (decomposeColumns(a, n, places)) return true;
-        for (int i = 0; i < n; ++i) {
-            const auto place = [&](int l) { return places[i][l]; };
-            for (int l = 0; l < Source::lanes; ++l) store(pivotOrder[l].at(0, i), place(l));
-            storeRow(Column<Real>{a, i}, dst, place, n);
-        }
-        return false;
+    template <class Source> auto operator()(Shape shape, const Source& src) const {
+        return PivotedColumns<RealOf<T, Source::lanes>>(shape.height, src);
     }
     template <class Source, class Pivots, class Destination>
     bool carefully(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {

@@ -102,13 +102,11 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
         return any(decompose<ofProducts, false, Real>(a, size));
     }
-    template <class Size, class Source, class Destination> bool operator()(Size size, const Source& src, const Destination& dst) const {
-        using Real = RealOf<T, Source::lanes>;
-        Buffer<Real, Size> a(size);
-        loadRows(a, src, size);
-        if (computeCopies<QRDecomposition>(size, a)) return true;
-        storeRows(a, dst, size);
-        return false;
+    template <class Size, class Source> auto operator()(Size size, const Source& src) const {
+        FoundRows<RealOf<T, Source::lanes>, Size> found(size);
+        loadRows(found.rows, src, size);
+        found.inDoubt = computeCopies<QRDecomposition>(size, found.rows);
+        return found;
     }
     template <class Source, class Destination> bool carefully(Shape shape, const Source& src, const Destination& dst) const {
         const auto width = [=](int) { return shape.width; };

@@ -16,13 +16,21 @@ namespace vmkm {
 // Has room for every order that is a constant.
 template <class Real> using LargestSquare = SquareOf<Real, largestKnownOrder>;
 
-// Returns whether solutions are not finite, and else stores them. If any unknown is not finite, so is the first one, from which multiples
-// of all others were subtracted.
-template <class Real, class Members, class Width> bool storeSolutions(Real* x, const Members& to, Width n) {
-    const bool inDoubt = any(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max())));
-    if (!inDoubt) storeRow(x, to, 0, n);
-    return inDoubt;
-}
+// How many equations there are at most.
+template <class Size> constexpr int mostEquations = largestInBuffer*(largestInBuffer + 1);
+template <int n> constexpr int mostEquations<Order<n>> = n;
+
+// The right-hand sides, and then the solutions in their place.
+template <class Real, class Size> struct Solutions {
+    Size size;
+    Real x[mostEquations<Size>];
+    bool inDoubt;
+
+    explicit Solutions(Size size) : size(size) {}
+    // If any unknown is not finite, so is the first one, from which multiples of all others were subtracted.
+    void check() { inDoubt = any(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max()))); }
+    template <class Members> void storeTo(const Members& to) const { storeRow(x, to, 0, size.width); }
+};
 
 template <class X, class T> void multiply(X x, int n, T factor) {
     for (int i = 0; i < n; ++i) x[i] = x[i] * factor;
@@ -41,26 +49,27 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     }
 
     // A shared matrix needs no room.
-    static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shared ? Shape{shape.height, 1} : shape); }
+    static bool fits(Shape shape) { return shared ? shape.height <= mostEquations<Shape> : Buffer<T, Shape>::fits(shape); }
+    static constexpr bool isQuickerAlone = false;  // `carefully` begins in the same way
 
-    template <int n, class B, class X, class... M> bool operator()(Order<n> size, const B& b, const X& to, const M&... matrix) const {
-        using Real = RealOf<T, X::lanes>;
-        Real x[n];
-        Solver::loadRightSides(size.height, x, b, matrix...);
-        if constexpr (shared && X::lanes > 1) {
-            Solver::template solve<Real>(size, x, factors);
+    template <int n, class B, class... M> auto operator()(Order<n> size, const B& b, const M&... matrix) const {
+        using Real = RealOf<T, B::lanes>;
+        Solutions<Real, Order<n>> found(size);
+        Solver::loadRightSides(size.height, found.x, b, matrix...);
+        if constexpr (shared && B::lanes > 1) {
+            Solver::template solve<Real>(size, found.x, factors);
         } else {
             typename Solver::template Factors<Real> own;
             Solver::load(size, own, matrix...);
-            Solver::template solve<Real>(size, x, own);
+            Solver::template solve<Real>(size, found.x, own);
         }
-        return storeSolutions(x, to, size.width);
+        found.check();
+        return found;
     }
-    template <class B, class X, class... M> bool operator()(Shape shape, const B& b, const X& to, const M&... matrix) const {
-        if constexpr (X::lanes == 1) return true;  // `carefully` begins in the same way
-        using Real = RealOf<T, X::lanes>;
-        Buffer<Real, Shape> room({shape.height, 1});
-        Real* const x = room[0];
+    template <class B, class... M> auto operator()(Shape shape, const B& b, const M&... matrix) const {
+        using Real = RealOf<T, B::lanes>;
+        Solutions<Real, Shape> found(shape);
+        Real* const x = found.x;
         x[0] = Real{};  // GCC does not know that there is an equation
         Solver::loadRightSides(shape.height, x, b, matrix...);
         if constexpr (shared) {  // one matrix is read where it lies
@@ -70,7 +79,8 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             Solver::load(shape, rows, matrix...);
             Solver::template solve<Real, Real>(shape, x, rows);
         }
-        return storeSolutions(x, to, shape.width);
+        found.check();
+        return found;
     }
     // If a number overflows on the way, the system is solved again in a larger unit, in which small numbers may lose digits.
     template <class B, class X, class... M> bool carefully(Shape shape, const B& b, const X& to, const M&... matrix) const {
