@@ -39,13 +39,15 @@ template <class T> class Overflows {
         return one + little == one - little;
     }
     static bool takeFlag() {
+        asm volatile("" ::: "memory");  // what came before has been computed
         const unsigned state = _mm_getcsr();
         if (state & flag) _mm_setcsr(state & ~flag);
         asm volatile("" ::: "memory");  // what follows is not computed before
         return state & flag;
     }
     template <class Real> [[gnu::noinline]] bool isConfirmed(Real firstUnknown) const {
-        return limit == most || any(!(magnitude(firstUnknown) < forAll<Real>(most))) || takeFlag();
+        const bool isRaised = limit != most && takeFlag();  // always taken: else it would tell of the next members
+        return isRaised || any(!(magnitude(firstUnknown) < forAll<Real>(most)));
     }
 
 public:
