@@ -31,7 +31,7 @@ bool failsInCopy(const Source& source, const Destination& destination, Shape sha
 // that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there
 // may be small ones. Of the factors that `use` leaves, only the upper one is in these units.
 template <class T, class Rows, class Use> bool inUnits(const Rows& a, Shape shape, const Use& use) {
-    constexpr T huge = std::numeric_limits<T>::max() / 16;
+    constexpr T room = 16, huge = std::numeric_limits<T>::max() / room;  // for elements that grow on the way
     const auto [width, height] = shape;
     T* const units = static_cast<T*>(__builtin_alloca(2 * width * sizeof(T)));  // no matrix is too wide
     T* const reciprocals = units + width;
@@ -40,7 +40,7 @@ template <class T, class Rows, class Use> bool inUnits(const Rows& a, Shape shap
         for (int j = 0; j < width; ++j) units[j] = larger(magnitude(T(a[i][j])), units[j]);
     for (int j = 0; j < width; ++j) {
         if (units[j] < 1) units[j] = powerOfTwo(units[j]);
-        else units[j] = units[j] < huge ? 1 : 16;
+        else units[j] = units[j] < huge ? 1 : room;
         reciprocals[j] = 1 / units[j];
     }
     for (int i = 0; i < height; ++i)
