@@ -2758,7 +2758,7 @@ vmkmStatusCode vmkmLUDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * LUBackSubst: solves systems of `order` linear equations, whose matrix LUDecomp has factored, for the right-hand side `src2`.
  *
  * `src` and `pivotOrder` are what LUDecomp gave, in any description. What is in `pivotOrder` is not checked.
- * Works in place: `dst` may be `src2`.
+ * Works in place: `dst` may be `src2`. Numbers on the way may be up to 65536 times as large as the type can hold.
  * Returns the argument statuses. A zero on the diagonal of the upper factor gives infinities and NaNs.
  */
 
@@ -2894,7 +2894,7 @@ vmkmStatusCode vmkmCholeskyDecomp_ma_64f_P(const double* const* srcElemPtrs, int
  * CholeskyBackSubst: solves A x = b with the result of CholeskyDecomp for A.
  *
  * `src` is that result, `src2` holds b and `dst` receives x. Works in place: `dst` may be `src2`.
- * Returns the argument statuses.
+ * Returns the argument statuses. Numbers on the way may be up to 65536 times as large as the type can hold.
  */
 
 /* A dst = src2 */
@@ -3030,7 +3030,7 @@ vmkmStatusCode vmkmQRDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * `src` is that result, with its `width` and `height`; `src2` holds b, of `height` elements, and `dst` receives x, of `width` elements.
  * Works in place: `dst` may be `src2`. `scratch` is room for `height` elements.
  * Returns the argument statuses, or vmkmErrShapeMismatch when `width` exceeds `height`. A zero on the diagonal of R is not reported: it
- * makes elements of x infinite or NaN.
+ * makes elements of x infinite or NaN. Numbers on the way may be up to 65536 times as large as the type can hold.
  */
 
 /* A dst = src2 */

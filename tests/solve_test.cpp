@@ -221,18 +221,51 @@ vmkmStatusCode solveSystems(Solving family, Objects<T, as, kind>& factors, const
     return run(VMKM_ARRAYS(vmkmQRBackSubst_mva), VMKM_ARRAYS(vmkmQRBackSubst_mava), scratch.data(), b, b, n, n, b.count);
 }
 
-// Solutions of systems whose matrix and right-hand side have units of their own.
-TEST(Solve, SolutionsAreFiniteWhateverOverflowsOnTheWay) {
-    inBothTypes([]<class T>() {
-        constexpr T most = std::numeric_limits<T>::max(), factors[] = {10, 0, 1, 10};
-        const int32_t order[] = {0, 1}, element = sizeof(T);
-        T x[] = {most, -most};
-        call(VMKM_SINGLES(vmkmLUBackSubst_mv).template get<T, As::standard>(), factors, 2 * element, element, order, x, element, x, element,
-             2);
-        EXPECT_NEAR(x[1], most / -5, most * epsilon<T>);
+// In modes that round to the largest number what overflows, too.
+TEST(Solve, SolutionsAreRightWhateverOverflowsOnTheWay) {
+    struct System {
+        Solving family;
+        double factors[2][2], rightSide[2], solution[2];  // in units of the largest number. A solution has the signs of all reflections
+    };
+    const System systems[] = {
+        {Solving::lu, {{10, 0}, {1, 10}}, {1, -1}, {0.1, 0.2}},
+        {Solving::cholesky, {{0.25, 0}, {1, 0.25}}, {1, -1}, {21 / 256.0, 5 / 64.0}},
+        {Solving::qr, {{10, 0}, {1, 10}}, {1, 1}, {0.1, 0.1}},
+    };
+    everywhere([&]<class T, As as>() {
+        constexpr T most = std::numeric_limits<T>::max();
+        constexpr int count = 9, bad = 4;
+        for (const auto& [family, factors, rightSide, solution] : systems)
+            for (int n : {2, 3, 7}) {  // further equations are x = 0
+                Objects<T, as, Kind::matrix> one(n, n, 1);
+                Objects<T, as, Kind::matrices> each(n, n, count);
+                Objects<T, as, Kind::vectors> b(1, n, count);
+                fill(one, [&](int, int i, int j) { return i < 2 && j < 2 ? factors[i][j] : i == j; });
+                fill(each, [&](int, int i, int j) { return one(0, i, j); });
+                std::vector<int32_t> order(n * count);
+                for (int i = 0; i < n * count; ++i) order[i] = i % n;
+                const auto expectSolutions = [&](auto& matrices, int mode) {
+                    fill(b, [&](int k, int, int i) { return i < 2 ? T(rightSide[i]) * (k == bad ? most : 1) : 0; });
+                    vmkmStatusCode status;
+                    {
+                        const Mode rounding(mode);
+                        status = solveSystems(family, matrices, order.data(), b);
+                    }
+                    EXPECT_EQ(status, vmkmOk);
+                    for (int k = 0; k < count; ++k)
+                        for (int i = 0; i < n; ++i)
+                            EXPECT_NEAR(std::abs(b(k, 0, i)) / (k == bad ? most : 1), i < 2 ? solution[i] : 0, 4 * epsilon<T>)
+                                << int(family) << ", order " << n << ", mode " << mode << ", member " << k;
+                };
+                for (int mode : {_MM_ROUND_NEAREST, _MM_ROUND_DOWN, _MM_ROUND_UP, _MM_ROUND_TOWARD_ZERO}) {
+                    expectSolutions(one, mode);
+                    expectSolutions(each, mode);
+                }
+            }
     });
 }
 
+// Solutions of systems whose matrix and right-hand side have units of their own.
 TEST(Solve, SolutionsAreInTheRightUnit) {
     everywhere([]<class T, As as>() {
         constexpr int count = 9, e = single<T> ? 110 : 1000;

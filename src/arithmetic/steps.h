@@ -37,6 +37,7 @@ template <class T, int step, int partials> struct SteppedSum {
         if (count >= step) {
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
+#pragma GCC unroll 8
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
             total = sum<additionsOfPartials<T, partials>()>(partial);
         }

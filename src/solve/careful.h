@@ -20,8 +20,7 @@ bool failsInCopy(const Source& source, const Destination& destination, Shape sha
         return attempt(results);
     }
     Buffer<T, Shape> buffer(shape);
-    const std::ptrdiff_t stride = (buffer[1] - buffer[0]) * std::ptrdiff_t{sizeof(T)};
-    const auto own = inPlace<Elements::adjacent>(Matrix<T>{buffer[0], stride, sizeof(T)});
+    const auto own = rowsOf(buffer);
     copy(given, own);
     if (attempt(own)) return true;
     copy(own, results);
@@ -32,18 +31,20 @@ bool failsInCopy(const Source& source, const Destination& destination, Shape sha
 // that their reciprocals overflow, nor so large that these vanish. Larger elements than 1 mostly stay as they are, for beside them there
 // may be small ones. Of the factors that `use` leaves, only the upper one is in these units.
 template <class T, class Rows, class Use> bool inUnits(const Rows& a, Shape shape, const Use& use) {
-    constexpr T huge = std::numeric_limits<T>::max() / 16;
+    constexpr T room = 16, huge = std::numeric_limits<T>::max() / room;  // for elements that grow on the way
     const auto [width, height] = shape;
-    T* const units = static_cast<T*>(__builtin_alloca(width * sizeof(T)));  // no matrix is too wide
+    T* const units = static_cast<T*>(__builtin_alloca(2 * width * sizeof(T)));  // no matrix is too wide
+    T* const reciprocals = units + width;
     std::fill_n(units, width, T{});
     for (int i = 0; i < height; ++i)
         for (int j = 0; j < width; ++j) units[j] = larger(magnitude(T(a[i][j])), units[j]);
     for (int j = 0; j < width; ++j) {
         if (units[j] < 1) units[j] = powerOfTwo(units[j]);
-        else units[j] = units[j] < huge ? 1 : 16;
+        else units[j] = units[j] < huge ? 1 : room;
+        reciprocals[j] = 1 / units[j];
     }
     for (int i = 0; i < height; ++i)
-        for (int j = 0; j < width; ++j) a[i][j] = a[i][j] / units[j];
+        for (int j = 0; j < width; ++j) a[i][j] = a[i][j] * reciprocals[j];
     const bool result = use(units);
     for (int i = 0; i < height; ++i)
         for (int j = i; j < width; ++j) a[i][j] = a[i][j] * units[j];

@@ -10,30 +10,61 @@ namespace {
 // How long sums add up, which fixes the last bits. Those of known orders go in turn, unless they are in doubt.
 constexpr Stepping ofProducts{4, 4}, ofSquares{8, 8};
 
-// Reflection k adds multiples of its vector to the columns behind it: here, to column j, or to as many from there on as Columns holds.
-template <Stepping by, class Columns, class Real, class Rows> void reflect(Rows& a, int k, int j, int height, const Real& coefficient) {
-    constexpr bool isOne = std::is_same_v<Columns, Real>;
-    const auto elements = [&](std::ptrdiff_t i) -> Columns {
-        if constexpr (isOne) return a[i][j];
-        else return loadWhole<Columns>(a[i] + j);
-    };
-    const auto add = [&](std::ptrdiff_t i, const Columns& multiples) {
-        if constexpr (isOne) a[i][j] = multiples + elements(i);
-        else storeWhole(a[i] + j, multiples + elements(i));
-    };
-    const auto product = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * elements(k + 1 + i); };
-    const Columns multiples = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, product, elements(k));
-    add(k, multiples);
-    for (int i = k + 1; i < height; ++i) add(i, Real(a[i][k]) * multiples);
+// The elements of a row from `first` on that Columns holds: one, or as many as fill one or two registers.
+template <class Real, class Columns> struct ColumnsOf {
+    static constexpr int width = sizeof(Columns) / sizeof(Real);
+    static constexpr bool areTwoRegisters = width > 1 && requires { Columns::a; };
+
+    template <class Element> static Columns load(const Element* first) {
+        if constexpr (width == 1) return *first;
+        else if constexpr (!areTwoRegisters) return loadWhole<Columns>(first);
+        else return {loadWhole<decltype(Columns::a)>(first), loadWhole<decltype(Columns::b)>(first + width / 2)};
+    }
+    template <class Element> static void store(Element* first, const Columns& columns) {
+        if constexpr (width == 1) {
+            *first = columns;
+        } else if constexpr (!areTwoRegisters) {
+            storeWhole(first, columns);
+        } else {
+            storeWhole(first, columns.a);
+            storeWhole(first + width / 2, columns.b);
+        }
+    }
+};
+
+// Reflection k adds multiples of its vector to the columns behind it: here, to those from j on that `count` Columns hold.
+template <Stepping by, class Columns, int count, class Real, class Rows>
+void reflect(Rows& a, int k, int j, int height, const Real& coefficient) {
+    using Of = ColumnsOf<Real, Columns>;
+    Columns multiples[count];
+    for (int c = 0; c < count; ++c) {
+        const auto columns = [&](std::ptrdiff_t i) { return Of::load(&a[i][j + c * Of::width]); };
+        const auto product = [&](std::ptrdiff_t i) { return Real(a[k + 1 + i][k]) * columns(k + 1 + i); };
+        multiples[c] = coefficient * sumIn<NumberOf<Real>, by>(height - k - 1, product, columns(k));
+        Of::store(&a[k][j + c * Of::width], multiples[c] + columns(k));
+    }
+    for (int i = k + 1; i < height; ++i) {
+        const Real element = a[i][k];
+        const auto first = &a[i][j];
+#pragma GCC unroll 2
+        for (int c = 0; c < count; ++c) {
+            const auto place = first + c * Of::width;
+            Of::store(place, element * multiples[c] + Of::load(place));
+        }
+    }
 }
 
-// All columns behind it. Of single matrices with adjacent elements, as many at once as fill a register.
+// All columns behind it. Of single matrices with adjacent elements, as many at once as fill a line of the cache, or a register.
 template <Stepping by, class Real, class Rows> void reflectOthers(Rows& a, int k, int width, int height, const Real& coefficient) {
     using T = NumberOf<Real>;
     int j = k + 1;
-    if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn)
-        for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Lanes<T, fullLanes<T>>>(a, k, j, height, coefficient);
-    for (; j < width; ++j) reflect<by, Real>(a, k, j, height, coefficient);
+    if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn) {
+        using Register = Lanes<T, fullLanes<T>>;
+        auto own = a;  // where the matrix lies stays in registers
+        for (; j + 4 * fullLanes<T> <= width; j += 4 * fullLanes<T>) reflect<by, Twice<Register>, 2>(own, k, j, height, coefficient);
+        for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Register, 1>(own, k, j, height, coefficient);
+    }
+    for (; j < width; ++j) reflect<by, Real, 1>(a, k, j, height, coefficient);
 }
 
 // The sum of squares of element(0) to element(count - 1).
@@ -100,7 +131,12 @@ template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
         return any(decompose<inTurn, false, Real>(a, size));
     }
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
-        return any(decompose<ofProducts, false, Real>(a, size));
+        if constexpr (std::is_same_v<Real, T>) {
+            const auto rows = rowsOf(a);
+            return decompose<ofProducts, false, T>(rows, size);
+        } else {
+            return any(decompose<ofProducts, false, Real>(a, size));
+        }
     }
     template <class Size, class Source> auto operator()(Size size, const Source& src) const {
         FoundRows<RealOf<T, Source::lanes>, Size> found(size);

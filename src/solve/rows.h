@@ -81,6 +81,12 @@ template <Elements elements, class M> struct RowsInPlace {
 };
 template <Elements elements = Elements::strided, class M> RowsInPlace<elements, M> inPlace(const M& matrix) { return {matrix}; }
 
+// Those of a buffer with one matrix.
+template <class T> auto rowsOf(Buffer<T, Shape>& buffer) {
+    constexpr std::ptrdiff_t size = sizeof(T);
+    return inPlace<Elements::adjacent>(Matrix<T>{buffer[0], buffer.stride * size, size});
+}
+
 template <class Rows, class Members, class Size> void loadRows(Rows& rows, const Members& from, Size size) {
     forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, size.width); });
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <xmmintrin.h>
+
 #include <utility>
 
 #include "solve/groups.h"
@@ -20,6 +22,49 @@ template <class Real> using LargestSquare = SquareOf<Real, largestKnownOrder>;
 template <class Size> constexpr int mostEquations = largestInBuffer*(largestInBuffer + 1);
 template <int n> constexpr int mostEquations<Order<n>> = n;
 
+// Notices, while it lives, what overflows on the way to solutions. When rounding to nearest, that becomes infinite, and so does the first
+// unknown, or NaN, for multiples of all others were subtracted from it. In other modes it may become the largest number, and only the
+// processor knows.
+template <class T> class Overflows {
+    static constexpr unsigned flag = _MM_EXCEPT_OVERFLOW;
+    static constexpr T most = std::numeric_limits<T>::max();
+    T limit;  // below it, the first unknown tells that nothing has overflowed
+    bool wasRaised = false;
+
+    // Without asking the processor, which takes as long as a small system.
+    static bool isToNearest() {
+        T one = 1;
+        asm volatile("" : "+x"(one));
+        constexpr T little = std::numeric_limits<T>::epsilon() / 8;
+        return one + little == one - little;
+    }
+    static bool takeFlag() {
+        asm volatile("" ::: "memory");  // what came before has been computed
+        const unsigned state = _mm_getcsr();
+        if (state & flag) _mm_setcsr(state & ~flag);
+        asm volatile("" ::: "memory");  // what follows is not computed before
+        return state & flag;
+    }
+    template <class Real> [[gnu::noinline]] bool isConfirmed(Real firstUnknown) const {
+        const bool isRaised = limit != most && takeFlag();  // always taken: else it would tell of the next members
+        return isRaised || any(!(magnitude(firstUnknown) < forAll<Real>(most)));
+    }
+
+public:
+    Overflows() : limit(isToNearest() ? most : 0) {
+        if (limit == 0) wasRaised = takeFlag();
+    }
+    ~Overflows() {
+        if (wasRaised) _mm_setcsr(_mm_getcsr() | flag);
+    }
+    Overflows(const Overflows&) = delete;
+
+    // Since it was last asked.
+    template <class Real> bool haveHappened(const Real& firstUnknown) const {
+        return any(!(magnitude(firstUnknown) < forAll<Real>(limit))) && isConfirmed(firstUnknown);
+    }
+};
+
 // The right-hand sides, and then the solutions in their place.
 template <class Real, class Size> struct Solutions {
     Size size;
@@ -27,8 +72,6 @@ template <class Real, class Size> struct Solutions {
     bool inDoubt;
 
     explicit Solutions(Size size) : size(size) {}
-    // If any unknown is not finite, so is the first one, from which multiples of all others were subtracted.
-    void check() { inDoubt = any(!(magnitude(x[0]) < forAll<Real>(std::numeric_limits<NumberOf<Real>>::max()))); }
     template <class Members> void storeTo(const Members& to) const { storeRow(x, to, 0, size.width); }
 };
 
@@ -38,6 +81,7 @@ template <class X, class T> void multiply(X x, int n, T factor) {
 
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
+    Overflows<T> overflows;
     Scratch scratch;                                                    // room for the equations, or none
     typename Solver::template Factors<Lanes<T, fullLanes<T>>> factors;  // of a matrix that all systems share, if its order is known
 
@@ -63,7 +107,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             Solver::load(size, own, matrix...);
             Solver::template solve<Real>(size, found.x, own);
         }
-        found.check();
+        found.inDoubt = overflows.haveHappened(found.x[0]);
         return found;
     }
     template <class B, class... M> auto operator()(Shape shape, const B& b, const M&... matrix) const {
@@ -79,7 +123,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             Solver::load(shape, rows, matrix...);
             Solver::template solve<Real, Real>(shape, x, rows);
         }
-        found.check();
+        found.inDoubt = overflows.haveHappened(found.x[0]);
         return found;
     }
     // If a number overflows on the way, the system is solved again in a larger unit, in which small numbers may lose digits.
@@ -92,7 +136,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             if (unit > 1) multiply(x, shape.height, 1 / unit);
             Solver::template solve<T, T>(shape, x, Solver::rowsOf(matrix[0]...));
             if (unit > 1) multiply(x, shape.width, unit);
-            if (magnitude(T(x[0])) < std::numeric_limits<T>::max()) break;
+            if (!overflows.haveHappened(T(x[0]))) break;
         }
         for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));
         return false;
