@@ -263,7 +263,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 // springs, a slow oscillation and a fast one, a state that nothing depends on. Each value is as exact as its own size, and each equation of
 // a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
-    const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the last case
+    const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the cases of order 2
     const struct {
         std::vector<double> matrix;
         std::vector<Complex> values;
@@ -283,6 +283,8 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
         {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
         {{5635, 9801, 1.4e-11, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
+        {{5635, 1.4e-11, 9801, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
+        {{2, 1. / 32, 0, 32, 2, 32, 0, 1. / 32, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 8},
     };
     inBothTypes([&]<class T>() {
         for (const auto& [matrix, expected, most] : cases) {
