@@ -209,7 +209,10 @@ TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
 // Fewer vectors than eigenvalues, eigenvalues that agree, iterations that go round in circles, elements of very different sizes; all of
 // them at any scale and in every mode.
 TEST(GeneralEigen, SolvesUnkindMatrices) {
+    std::vector<double> oneVector(81);  // for nine eigenvalues
+    for (int i = 0; i < 81; ++i) oneVector[i] = i % 10 < 2;
     const std::vector<double> matrices[] = {
+        oneVector,
         {0, 0, 0, 0},
         {0, 1, 0, 0},
         {0, 0, 1, 0},
@@ -234,7 +237,9 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {1, 0, 0, 0, 0, 4e-15, 1e-15, 2e-15, 0, -3e-15, 2e-15, 5e-15, 0, 1e-15, -1e-15, 3e-15},
         {0, 0, 4e-8, 0, 0, 0, 0, 4e-8, -1.7, 9e-3, 0, 0, 9e-3, -1.7, 0, 0},
         {0, 0, 0, 0, 2e-6, 0, 0, -.7, 0, 0, 0, .7, 0, 0, 0, 0, -1.3e-6, 0, 0, 0, 0, 0, 0, -1.2e-6, 0},
+        {0, 0, 0, 0, 0, 0, 0, .7, -1.3e-6, 0, 0, -.7, 0, 0, 0, 0, 0, 0, 0, -1.2e-6, 2e-6, 0, 0, 0, 0},
         {1, 1, 2, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 1, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0},
+        {0, 0, 0, 0, 2, -3, 0, 0, 0, 4, -2, 0, 0, 0, 0, 0, -4, 0, 0, -4, 0, 0, 1, 0, 0, 0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 0},
         {1, 2, 1, 0, 1, 2, 0, 2, 1, 1, 1, 1, 0, 0, 2, 1, 0, 2, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 2, 0, 0, 0, 0, 0, 1},
     };
     inBothTypes([&]<class T>() {
@@ -263,7 +268,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 // springs, a slow oscillation and a fast one, a state that nothing depends on. Each value is as exact as its own size, and each equation of
 // a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
-    const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the last case
+    const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the cases of order 2
     const struct {
         std::vector<double> matrix;
         std::vector<Complex> values;
@@ -282,7 +287,11 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
          10},
         {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
         {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
+        {{1, 0, 0, 0, 2e-9, 1e-9, 0, 2e-9, 3e-9}, {1e-9, 4e-9, 1}, 10},
         {{5635, 9801, 1.4e-11, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
+        {{5635, 1.4e-11, 9801, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
+        {{1e-9, 2e-6, -.08, -9e20}, {-9e20, 1e-9}, 4},
+        {{2, 1. / 32, 0, 32, 2, 32, 0, 1. / 32, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 8},
     };
     inBothTypes([&]<class T>() {
         for (const auto& [matrix, expected, most] : cases) {

@@ -192,6 +192,24 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
     });
 }
 
+// An element may be 0 but for rounding, and diagonal elements may agree but for it.
+TEST(EigenSym, RoundingDecidesNoSigns) {
+    everywhere([]<class T, As as>() {
+        for (const int which : {0, 1}) {
+            Objects<T, as, Kind::matrices> src(3, 3, 2), vectors(3, 3, 2);
+            fill(src, [&](int k, int i, int j) {
+                const T e = k * epsilon<T>;
+                const T matrices[][9] = {{2, -e / 4, 1, -e / 4, 3, 1, 1, 1, 3}, {2, 1, 0, 1, 2 + 2 * e, 1, 0, 1, 2}};
+                return matrices[which][i * 3 + j];
+            });
+            T scratch[9], values[6];
+            call(vectorsMa, src, scratch, vectors, values, 3, 2);
+            for (int i = 0; i < 3; ++i)
+                for (int j = 0; j < 3; ++j) EXPECT_NEAR(vectors(0, i, j), vectors(1, i, j), 0.01) << "matrix " << which;
+        }
+    });
+}
+
 TEST(EigenSym, JudgesSingularMatricesInEveryUnit) {
     everywhere([]<class T, As as>() {
         for (const double unit : {1e-30, 1.0, 1e6, 1e30})

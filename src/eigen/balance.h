@@ -91,7 +91,8 @@ private:
             }
     }
 
-    // One step towards rows and columns of similar size. Returns whether any have changed.
+    // One step towards rows and columns of similar size. Returns whether any have changed. In the end none do: each change makes
+    // the larger of the two sizes smaller, and the other one no larger than that.
     bool equalise(const Mask<Real>& where) {
         Mask<Real> changed{};
         for (std::ptrdiff_t i = 0; i < m.n; ++i) {

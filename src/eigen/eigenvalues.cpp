@@ -16,11 +16,11 @@ enum class Side { right, left };
 // Never as -0.
 template <class T> void write(const T& number, T* to) { store(to, number == 0 ? 0 : number); }
 
-template <class Real, class Sources> void read(const Memory<Real>& memory, const Sources& sources) {
+template <class Real, class Sources> void read(Square<Real> matrix, const Sources& sources) {
     for (int l = 0; l < lanesOf<Real>; ++l) {
         const auto from = sources[l];
-        for (std::ptrdiff_t i = 0; i < memory.n; ++i)
-            for (std::ptrdiff_t j = 0; j < memory.n; ++j) numbersOf(l, memory.matrix(0).row(i))[j] = load(from.at(i, j));
+        for (std::ptrdiff_t i = 0; i < matrix.n; ++i)
+            for (std::ptrdiff_t j = 0; j < matrix.n; ++j) numbersOf(l, matrix.row(i))[j] = load(from.at(i, j));
     }
 }
 
@@ -46,7 +46,7 @@ template <class Real, class Vectors> void writeVectors(Solution<Real>& solution,
 template <Side... sides, class Real, class Sources, class Values, class... Vectors>
 vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, const Values& realParts, const Values& imaginaryParts,
                           const Vectors&... vectors) {
-    read(memory, sources);
+    read(memory.form.t, sources);
     Solution<Real> solution = solve(memory);
     for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
         const Complex<Real> value = solution.value(i);
@@ -73,11 +73,11 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
     constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
     if (count == 1 || n > largestInGroups) {
         const auto origins = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));
-        return solveAll(Memory<T>{n, withVectors, aligned<T>(scratch), {origins, origins + n}});
+        return solveAll(memoryIn<T>(aligned<T>(scratch), n, withVectors, {origins, origins + n}));
     }
     using Group = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
     Group elements[elementsFor(largestInGroups, withVectors)], rows[largestInGroups], exponents[largestInGroups];
-    return solveAll(Memory<Group>{n, withVectors, elements, {rows, exponents}});
+    return solveAll(memoryIn<Group>(elements, n, withVectors, {rows, exponents}));
 }
 
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {

@@ -49,7 +49,7 @@ template <class Real> Real scaled(const Real& x, const Real& exponent) {
     return x * powerOfTwoTo(first) * powerOfTwoTo(second);
 }
 
-// Half of a whole number, without a fraction.
+// Half of a whole number, rounded toward zero in every mode: that of 1 and -1 is 0, so that steps of such halves end.
 template <class Real> Real half(const Real& x) {
     return inRegisters(x, []<class V>(const V& number) {
         constexpr int towardZero = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;

@@ -10,26 +10,23 @@
 // triangular_form.h, eigenvectors.h.
 namespace vmkm::general {
 
-// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. The last two are room for the coordinates
-// of a vector, which leave two elements free: so the caller's memory may begin anywhere.
+// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. Programs count on this size: what needs
+// more room takes it from the stack, as Origins do.
 constexpr int64_t elementsFor(int64_t n, bool withVectors) { return n * ((withVectors ? 3 : 1) * n + 5); }
 
-// Memory for matrices, which become T, and for what they need.
+// Memory for matrices, which become T, and for what they need. Before there are vectors, theirs is room for the other steps.
 template <class Real> struct Memory {
-    std::ptrdiff_t n;
-    bool withVectors;
-    Real* elements;
+    TriangularForm<Real> form;
+    Eigenvector<Real> vector;
     Origins<Real> origins;
-
-    // 0 becomes T, the others Z.
-    Square<Real> matrix(int i) const { return {elements + i * n * n, n}; }
-    // 0 belongs to T. The others are room for each step.
-    Real* column(int i) const { return matrix(withVectors ? 3 : 1).elements + i * n; }
-    TriangularForm<Real> form() const {
-        if (withVectors) return {matrix(0), column(0), matrix(1), matrix(2)};
-        return {matrix(0), column(0), {nullptr, n}, {nullptr, n}};
-    }
 };
+
+// Divides so many elements. The last column has two to spare, for the caller's memory may begin anywhere.
+template <class Real> Memory<Real> memoryIn(Real* elements, std::ptrdiff_t n, bool withVectors, const Origins<Real>& origins) {
+    const auto z = [&](int i) { return Square<Real>{withVectors ? elements + i * n * n : nullptr, n}; };
+    Real* const columns = elements + (withVectors ? 3 : 1) * n * n;
+    return {{{elements, n}, columns, z(1), z(2)}, {columns + n, columns + 2 * n, columns + 3 * n}, origins};
+}
 
 // Solved matrices: they have their eigenvalues, and find their vectors. The functions must not be inlined where they are long: they would
 // be compiled for each way in which the caller's elements may lie, and the library be 600 KB larger.
@@ -37,10 +34,10 @@ template <class Real> class Solution {
 public:
     const std::ptrdiff_t n;
 
-    Solution(const Memory<Real>& memory, const TriangularForm<Real>& form, const Units<Real>& units, const Mask<Real>& failed)
-        : n(memory.n),
-          form(form),
-          found{memory.column(1), memory.column(2), memory.column(3)},
+    Solution(const Memory<Real>& memory, const Units<Real>& units, const Mask<Real>& failed)
+        : n(memory.form.t.n),
+          form(memory.form),
+          found(memory.vector),
           units(units),
           failed(failed),
           one(choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1))) {}
@@ -80,18 +77,18 @@ private:
 
 // Solves the matrices in this memory.
 template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
-    const TriangularForm<Real> form = memory.form();
-    const Units<Real> units = changeUnits(form.t, memory.origins, memory.column(1));
-    if (memory.withVectors) {
-        std::fill(form.re.elements, form.im.row(memory.n), Real{});
-        for (std::ptrdiff_t i = 0; i < memory.n; ++i) form.re(i, i) = Real(1);
+    const auto& [form, vector, origins] = memory;
+    const Units<Real> units = changeUnits(form.t, origins, vector.re);
+    if (form.re.elements) {
+        for (const Square<Real>& part : {form.re, form.im}) std::fill(part.elements, part.row(part.n), Real{});
+        for (std::ptrdiff_t i = 0; i < form.re.n; ++i) form.re(i, i) = Real(1);
     }
-    reduceToHessenberg(form.t, form.re, memory.column(1), memory.column(2));
+    reduceToHessenberg(form.t, form.re, vector.re, vector.im);
     Mask<Real> endless{};
-    if (memory.n == 2) splitPair(form.t, units.balanced);
+    if (form.t.n == 2) splitPair(form.t, units.balanced);
     else endless = iterate(form.t, form.re);
     makeTriangular(form);
-    return Solution<Real>(memory, form, units, endless | !units.finite);
+    return Solution<Real>(memory, units, endless | !units.finite);
 }
 
 }  // namespace vmkm::general

@@ -95,7 +95,7 @@ template <class Real, class Source, class Values, class... Vectors>
     constexpr int lanes = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
     const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
-    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : scratch.elements<Real>(n * n), n};
+    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : scratch.elements<Real>(std::ptrdiff_t{n} * n), n};
     read(src, a);
     const Range<Real> range = rangeOf(a);
     const Real unit = changeUnits(a, range);
