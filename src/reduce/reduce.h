@@ -75,7 +75,7 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
-    // ones fast, raise the 9: the additions stay the same.
+    // ones fast, raise the 9: the additions stay the same. (At 16, GCC warns of a fault that is none.)
     if (!withConstant<1, 9>(length, reduce)) reduce(length);
 }
 
