@@ -8,8 +8,8 @@ namespace vmkm::reduce {
 
 // Limits are promises (frame/slices.h): a new function takes those of a similar one.
 template <class T> Work workOn(int64_t elements, Limit limit) {
-    return {elements, limit, elements / (64 / int64_t{sizeof(T)}), SlicesBegin::atWholeGroups,
-            /*countsAll=*/true};  // some 64 bytes take a nanosecond
+    const int64_t nanoseconds = elements / (64 / int64_t{sizeof(T)});  // some 64 bytes take one
+    return {.amount = elements, .limit = limit, .nanoseconds = nanoseconds, .countsAll = true};
 }
 
 // What becomes of a sum.
