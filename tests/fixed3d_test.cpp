@@ -568,6 +568,16 @@ TEST(FixedSizes, HaveTheBitsOfTheirAdditions) {
     expect(0xf2272af46a970c60, vmkmUnproject_m4v3_32f, vmkmUnproject_m4v3a_32f);
 }
 
+TEST(FixedSizes, HaveNoNegativeZeros) {
+    const Vec<3> origin{}, ahead = {0, 0, 1}, up = {0, 1, 0};
+    const Matrix identities[] = {matrix(vmkmRotationX_m4_32f, 0), matrix(vmkmRotationY_m4_32f, 0), matrix(vmkmRotationZ_m4_32f, 0),
+                                 matrix(vmkmRotationYawPitchRoll_m4_32f, 0, 0, 0), result<16>(vmkmLookAtLH_m4_32f, origin, ahead, up)};
+    for (const Matrix& made : identities)
+        for (size_t e = 0; e < 16; ++e) EXPECT_EQ(bits(made[e]), bits(identity[e])) << "element " << e << " of " << &made - identities;
+    const Vec<4> none{};
+    for (float element : result<4>(vmkmCrossProduct_v4_32f, none, none, none)) EXPECT_EQ(bits(element), bits(0.f));
+}
+
 // ---- AffineTransform3DH
 
 using Columns = Objects<float, As::standard, Kind::vectors>;

@@ -452,21 +452,32 @@ TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     });
 }
 
-TEST(Reductions, AskForThreadsWhenThereIsWorkForThem) {
+// In elements: of floats and doubles, adjacent and apart.
+using Limits = std::array<std::array<int, 2>, 2>;
+
+TEST(Reductions, StayOnTheirThreadUpToTheirLimits) {
     everywhere([]<class T, As as>() {
-        for (const int count : {100, 10000}) {
-            Objects<T, as, Kind::vectors> vectors(1, 3, count);
-            Objects<T, as, Kind::matrices> matrices(3, 3, count);
-            std::vector<T> dst(count);
-            const auto expectQuestion = [&](const auto& functions, auto&&... args) {
-                const int questions = questionsForThreads([&] { ASSERT_EQ(call(functions, args...), vmkmOk); });
-                EXPECT_EQ(questions, count > 100);
+        const auto ofDescription = [](const Limits& standard, const Limits& perObject, const Limits& perElement) {
+            const Limits& limits = as == As::standard ? standard : as == As::perObject ? perObject : perElement;
+            return limits[!single<T>];
+        };
+        const auto dot = ofDescription({{{5000, 2620}, {3500, 2000}}}, {{{2400, 2400}, {4200, 3300}}}, {{{2400, 2400}, {2000, 2000}}});
+        const auto frob = ofDescription({{{2500, 1800}, {1800, 1500}}}, {{{1600, 1600}, {1600, 1600}}}, {{{1500, 1500}, {2500, 2500}}});
+        for (const int gap : {0, 1}) {
+            const int most = 2500;
+            Objects<T, as, Kind::vectors> vectors(1, 2, most, {.elem = gap});
+            Objects<T, as, Kind::vector> one(1, 2, 1, {.elem = gap});
+            Objects<T, as, Kind::matrices> matrices(2, 2, most, {.elem = gap});
+            std::vector<T> dst(most);
+            const auto expectLimit = [&](int members, const auto& reduce) {
+                for (const int count : {members, members + 1})
+                    EXPECT_EQ(questionsForThreads([&] { ASSERT_EQ(reduce(count), vmkmOk); }), count > members) << count << ", gap " << gap;
             };
-            expectQuestion(dotVav, vectors, Objects<T, as, Kind::vector>(1, 3, 1), dst.data(), 3, count);
-            expectQuestion(dotVava, vectors, vectors, dst.data(), 3, count);
-            expectQuestion(normVa, vectors, dst.data(), 3, count);
-            expectQuestion(traceMa, matrices, 3, dst.data(), count);
-            expectQuestion(frobNormMa, matrices, 3, 3, dst.data(), count);
+            expectLimit(dot[gap] / 2 - 1, [&](int count) { return call(dotVav, vectors, one, dst.data(), 2, count); });
+            expectLimit(dot[gap] / 4, [&](int count) { return call(dotVava, vectors, vectors, dst.data(), 2, count); });
+            expectLimit(1500 / 2, [&](int count) { return call(normVa, vectors, dst.data(), 2, count); });
+            expectLimit(3600 / 2, [&](int count) { return call(traceMa, matrices, 2, dst.data(), count); });
+            expectLimit(frob[gap] / 4, [&](int count) { return call(frobNormMa, matrices, 2, 2, dst.data(), count); });
         }
     });
 }

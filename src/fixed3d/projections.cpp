@@ -66,8 +66,8 @@ class WayBack {
 
 public:
     WayBack(const Camera& camera, const Viewport& viewport) {
-        const Matrix4 world = camera.world;
-        const Determinant4 determinant(product(product(inPairs(world.row), camera.view), camera.projection));
+        const Matrix4 world(camera.world);
+        const Determinant4 determinant(product(product(inPairs(world.row), Matrix4(camera.view)), Matrix4(camera.projection)));
         const RowPairs cofactors = determinant.cofactors();
         exists = isRegular(determinant, camera);
         const double x = 2.0 / viewport.width, y = -2.0 / viewport.height, z = 1 / (double{viewport.maxZ} - viewport.minZ);
@@ -101,7 +101,7 @@ public:
 };
 
 vmkmStatusCode unproject(Camera camera, From<Vec<3>> src, Viewport viewport, To<Vec<3>> dst) {
-    const Vec<3> seen = src;
+    const Vec<3> seen(src);
     const WayBack wayBack(camera, viewport);
     dst = wayBack ? wayBack(seen) : viewport.fromScreen(seen);  // as vmkm.h promises; an array is left as it is
     return wayBack ? vmkmOk : vmkmErrSingularMatrix;

@@ -14,7 +14,7 @@ constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction,
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
 template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Vectors<const float> src, Vectors<float> dst, int32_t count) {
-    const Matrix4 matrix = m;  // once: results may be written over it
+    const Matrix4 matrix(m);
     eachVector<n>(src, dst, count, [&](const auto& vector) { return by(vector, matrix); });
     return vmkmOk;
 }

@@ -70,11 +70,12 @@ inline Matrix4 operator*(const Matrix4& a, const Matrix4& b) {
     return {{row(0), row(1), row(2), row(3)}};
 }
 
-// Pointers of the flat C arguments, as what they point to.
+// Pointers of the flat C arguments, as what they point to. A value is read where its type is named, and so never by chance in a loop, whose
+// results may be written over it.
 template <class Value> struct From {
     const float* base;
 
-    operator Value() const {
+    explicit operator Value() const {
         if constexpr (std::is_same_v<Value, Matrix4>)
             return {{loadWhole<Four>(base), loadWhole<Four>(base + 4), loadWhole<Four>(base + 8), loadWhole<Four>(base + 12)}};
         else return Value::each([this](int i) { return load(base + i); });
@@ -97,7 +98,7 @@ template <class Value, class... Sources, Value (*function)(Sources...)> struct S
     template <class Source> using Argument = std::conditional_t<std::is_same_v<Source, float>, float, From<Source>>;
 
     static vmkmStatusCode behind(Argument<Sources>... sources, To<Value> dst) {
-        dst = function(sources...);
+        dst = function(Sources(sources)...);
         return vmkmOk;
     }
     static vmkmStatusCode before(To<Value> dst, Argument<Sources>... sources) { return behind(sources..., dst); }

@@ -28,8 +28,8 @@ template <class Use> void withRows(const Layout& layout, const Use& use) {
     else use(layout.shape.height, layout.shape.width);
 }
 
-// The same for arrays. Single rows take up to 1.3 times as long if their size is no constant: so it is one up to 6x3. For larger ones,
-// raise the 18.
+// The same for arrays. Single rows take up to 1.7 times as long if their size is no constant: so it is one up to 6x3. Larger ones would
+// gain a sixth at most, and those of 28 elements or more take up to 5 times as long.
 template <class Use> void withRowsOfMany(const Layout& layout, const Use& use) {
     const auto useAsOneRow = [&](auto elements) { use(Constant<1>{}, elements); };
     if (!layout.isOneRow || !withConstant<1, 18>(layout.shape.elements(), useAsOneRow)) withRows(layout, use);

@@ -8,8 +8,8 @@ namespace vmkm::reduce {
 
 // Limits are promises (frame/slices.h): a new function takes those of a similar one.
 template <class T> Work workOn(int64_t elements, Limit limit) {
-    return {elements, limit, elements / (64 / int64_t{sizeof(T)}), SlicesBegin::atWholeGroups,
-            /*countsAll=*/true};  // some 64 bytes take a nanosecond
+    const int64_t nanoseconds = elements / (64 / int64_t{sizeof(T)});  // some 64 bytes take one
+    return {.amount = elements, .limit = limit, .nanoseconds = nanoseconds, .countsAll = true};
 }
 
 // What becomes of a sum.
@@ -75,7 +75,7 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
-    // ones fast, raise the 9: the additions stay the same.
+    // ones fast, raise the 9: the additions stay the same. (At 16, GCC warns of a fault that is none.)
     if (!withConstant<1, 9>(length, reduce)) reduce(length);
 }
 

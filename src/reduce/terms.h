@@ -4,7 +4,7 @@
 // What sums add up: terms that are made of the elements of all members of an array. A vector is a matrix of one row.
 //
 //   T                   the type of an element
-//   member(k).at(i, j)  where the element lies that term j of row i is made of: an address, or what can be loaded from like one
+//   member(k).at(i, j)  where the element lies that term j of row i is made of: an address, or what loads as from one (see Product)
 //   term(x, j)          term j of a row, made of element x, of one member or of several side by side
 //   inRegister(x, j)    terms of one member from j on, made of a register of elements; j may be left out where it makes no difference
 //   toNextRow(member)   makes row 1 of a member its row 0, for sumOfAll: members of views have it (frame/views.h)
