@@ -369,15 +369,19 @@ TEST(Elementwise, WorksInPlace) {
     });
 }
 
-TEST(Elementwise, MayReplaceATransposedSquareGivenByElement) {
-    double a[] = {1, 2, 3, 4, 5, 6, 7, 8, 9}, b[] = {10, 20, 30, 40, 50, 60, 70, 80, 90};
-    double *as[9], *bs[9];
-    for (int e = 0; e < 9; ++e) {
-        as[e] = a + e;
-        bs[e] = b + e;
-    }
-    ASSERT_EQ(vmkmAdd_tm_64f_P(as, 0, bs, 0, as, 0, 3, 3), vmkmOk);
-    EXPECT_EQ(std::to_array(a), (std::array<double, 9>{11, 24, 37, 42, 55, 68, 73, 86, 99}));
+TEST(Elementwise, SumsMayReplaceATransposedSquareGivenByElement) {
+    ofEveryFunction([](const Function& function) {
+        if (function.as != As::perElement || function.arrays() || function.name == "Mul_tc") return;
+        for (int order = 3; order <= 6; ++order) {
+            Call call = function({order, order, 1});
+            for (const auto& source : call.sources) {
+                if (source->code != t) continue;
+                ASSERT_EQ(call(), vmkmOk);
+                ASSERT_EQ(call.into(*source), vmkmOk);
+                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, j, i), (*call.dst)(k, i, j)) << "order " << order; });
+            }
+        }
+    });
 }
 
 TEST(Elementwise, ReachesMembersBeyond2GiB) {
@@ -495,6 +499,19 @@ TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
             Call call = function({3, 4, count});
             EXPECT_EQ(questionsForThreads([&] { EXPECT_EQ(call(), vmkmOk); }), count > 5);
         }
+    });
+}
+
+// How a family counts its work decides from how many members on it asks: here, of vectors of 8 elements.
+TEST(Elementwise, AsksForThreadsFromAPromisedCountOn) {
+    ofEveryFunction([](const Function& function) {
+        if (function.as != As::standard || function.bytes != 4) return;
+        for (const auto& [name, first] : {std::pair{"Add_vava", 201}, {"Add_vac", 300}, {"Sub_cva", 2400}})
+            for (const int count : {first - 1, first}) {
+                if (function.name != name) continue;
+                Call call = function({8, 1, count});
+                EXPECT_EQ(questionsForThreads([&] { EXPECT_EQ(call(), vmkmOk); }), count == first) << count << " members";
+            }
     });
 }
 

@@ -39,9 +39,10 @@ void combineApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, c
 }
 template <class Op, class Extent, class View, class... Sources>
 void combineRowsApart(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    static constexpr auto loops = tableOf<7>([](auto columns) { return &combineApart<columns, Op, Extent, View, Sources...>; });
+    constexpr int most = 6;  // columns that have a loop of their own
+    static constexpr auto loops = tableOf<most + 1>([](auto columns) { return &combineApart<columns, Op, Extent, View, Sources...>; });
     const int columns = Shape(extent).width;
-    loops[columns < 7 ? columns : 0](op, extent, count, dst, source...);
+    loops[columns <= most ? columns : 0](op, extent, count, dst, source...);
 }
 
 // ---- Element by element, each of all members ----

@@ -32,12 +32,12 @@ template <class Op, class Extent, class View, class... Sources>
         if constexpr (matrices)
             if (shape.height > 1 && (shape.width == 1 || move::liesColumnByColumn(dst, shape)))  // columns are as good as rows
                 return combine(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
-        if (shape.width == 1 || everyMatrix(isAdjacent<T>, dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
+        if (shape.width == 1 || areAdjacent<T>(dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
         if constexpr (isStandard<View>)  // members may lie one within the other
             if (count > 1 && dst.objStride < dst.elemStride) return combineElementByElement(op, shape, count, dst, source...);
         if constexpr (matrices) {
-            const auto hasAdjacentLines = [](const auto& matrix) { return isAdjacent<T>(matrix) || isAdjacent<T>(matrix.transposed()); };
-            if (isAdjacent<T>(dst) && everyMatrix(hasAdjacentLines, source...)) return combineTransposed(op, shape, count, dst, source...);
+            const auto hasAdjacentLines = [](const auto& matrix) { return areAdjacent<T>(matrix) || areAdjacent<T>(matrix.transposed()); };
+            if (areAdjacent<T>(dst) && everyMatrix(hasAdjacentLines, source...)) return combineTransposed(op, shape, count, dst, source...);
         }
         combineRowsApart(op, extent, count, dst, source...);
     }

@@ -62,7 +62,4 @@ template <class Holds, class... Operands> bool everyMatrix(const Holds& holds, c
     return (ask(operand) && ...);
 }
 
-// Whether the elements of each row are adjacent.
-template <class T> constexpr auto isAdjacent = [](const auto& matrix) { return matrix.elemStride == sizeof(T); };
-
 }  // namespace vmkm::elementwise

@@ -112,7 +112,7 @@ void chooseLoop(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const
     if constexpr (known < sizeof...(Sources)) {
         const auto& next = std::get<known>(std::tie(source...));
         if constexpr (isMatrixArray<std::remove_cvref_t<decltype(next)>>)  // all others are in order
-            if (!isAdjacent<T>(next)) return chooseLoop<isTransposed..., true>(op, shape, count, dst, source...);
+            if (!areAdjacent<T>(next)) return chooseLoop<isTransposed..., true>(op, shape, count, dst, source...);
         chooseLoop<isTransposed..., false>(op, shape, count, dst, source...);
     } else if constexpr (!(isTransposed || ...)) {
         combineAdjacent(op, shape, count, dst, source...);
@@ -126,7 +126,7 @@ void chooseLoop(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const
         });
         const auto isGapless = [=](const auto& matrix) {
             constexpr std::ptrdiff_t size = sizeof(T);
-            return isAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
+            return areAdjacent<T>(matrix) ? matrix.rowStride == shape.width * size : matrix.elemStride == shape.height * size;
         };
         if (isSmall(shape.width, shape.height) && everyMatrix(isGapless, dst, source...))
             return loops[shape.height * n + shape.width](op, count, dst, source...);
@@ -157,7 +157,7 @@ template <class T> struct InOrder<Single<Matrix<const T>>> {
     T elements[mostColumns * mostRows];
 
     InOrder(const Single<Matrix<const T>>& stored, Shape shape) : source(stored) {
-        if (isAdjacent<T>(stored)) return;
+        if (areAdjacent<T>(stored)) return;
         const StandardView<T> written = Dense<T>{elements}.view(shape);
         move::copyInAnyOrder(alone(stored), written, shape, 1);
         source = {{written.base, written.rowStride, written.elemStride}};
