@@ -8,7 +8,7 @@
 namespace vmkm::product {
 
 // Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns,
-// for 2x2 and 4x4 floats are read a register at a time.
+// for multiplySmall may transpose the products, and 2x2 and 4x4 floats are read a register at a time.
 template <class T, template <class> class View> bool areAdjacent(const Operands<T, View>& of) {
     return of.adjacent() != Adjacent::nowhere && (of.a.elemStride == sizeof(T) || of.a.rowStride == sizeof(T));
 }
