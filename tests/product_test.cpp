@@ -179,6 +179,8 @@ TEST(Product, TakesMatricesColumnByColumn) {
                         product.multiply(apart.a, apart.b, apart.d);
                         product.multiply(o.a, o.b, o.d);
                         expectElements(o.d, apart.d);
+                        product.multiply(apart.a, o.b, o.d);
+                        expectElements(o.d, apart.d);
                     }
             };
             test.template operator()<As::standard>();

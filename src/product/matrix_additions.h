@@ -83,23 +83,24 @@ struct ProductAdditions {
     }
 };
 
+constexpr int fewRows = 3;  // whose sums are alike, so that kernels may be made for so many
+
 // What kernels of small products rely on: they know all sums of small squares, which may work in place; and where they know all sums, those
-// in steps of a register come first. Those of up to three rows are alike.
+// in steps of a register come first. Those of few rows are alike.
 template <class T> constexpr bool areSmallSumsKnown(ProductAdditions additions, int rows, int terms) {
     const RowsBySums found = additions.rowsBySums<T>(rows, terms);
     if (found.others) return rows != terms || rows > mostInPlace;
-    if (rows <= 3 && found.stepped && found.inTurn) return false;
+    if (rows <= fewRows && found.stepped && found.inTurn) return false;
     for (int row = 0; row < rows; ++row)
         if (plainest<T>(additions.ofRow<T>(row, rows), terms) != (row < found.stepped ? ofRegister<T> : inTurn)) return false;
     return true;
 }
-template <class T> constexpr bool areSmallSumsKnown() {
+template <class T> constexpr bool areSmallSumsKnown(int mostTerms) {
     for (int rows = 1; rows < 12; ++rows)
-        for (int terms = 1; terms < 12; ++terms)
+        for (int terms = 1; terms <= mostTerms; ++terms)
             for (int transposed = 0; transposed < 4; ++transposed)
                 if (!areSmallSumsKnown<T>({Sums::byRows, transposed % 2 == 1, transposed / 2 == 1}, rows, terms)) return false;
     return true;
 }
-static_assert(areSmallSumsKnown<float>() && areSmallSumsKnown<double>());
 
 }  // namespace vmkm::product

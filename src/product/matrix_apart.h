@@ -95,7 +95,7 @@ template <class T, template <class> class View>
 template <class T, template <class> class View>
 void multiplyApart(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     // The second factor stays in registers: let that be a single one.
-    if (of.a.isSingle() && !of.b.isSingle() && of.inner <= mostApart && mayTurn(of, additions.sums))
+    if (of.a.isSingle() && !of.b.isSingle() && of.inner <= mostApart && mayTurn(of))
         return multiplyApart(count, of.transposed(), additions);
     if (isSmallSquare(of, additions.sums)) return multiplySmallSquares<T, View, Adjacent::nowhere>(count, of);
     if (of.inner <= mostApart) return multiplyShortSums(count, of);

@@ -8,7 +8,8 @@
 // The choice of a kernel, by where the elements lie and by shape.
 namespace vmkm::product {
 
-// Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns.
+// Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns,
+// for multiplySmall may transpose the products, and 2x2 and 4x4 floats are read a register at a time.
 template <class T, template <class> class View> bool areAdjacent(const Operands<T, View>& of) {
     return of.adjacent() != Adjacent::nowhere && (of.a.elemStride == sizeof(T) || of.a.rowStride == sizeof(T));
 }
@@ -32,7 +33,7 @@ void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAddition
         if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
         // Columns of adjacent elements are the rows of the transposed products.
         const Operands<T, View> transposed = of.transposed();
-        if (areAdjacent(transposed) && mayTurn(of, additions.sums)) return multiplyAdjacent(count, transposed, additions);
+        if (areAdjacent(transposed) && mayTurn(of)) return multiplyAdjacent(count, transposed, additions);
     }
     multiplyApart(count, of, additions);
 }

@@ -13,7 +13,7 @@ namespace vmkm::product {
 
 template <class T, int columns> constexpr int mostRows = 48 * 1024 / sizeof(InRegisters<T, columns>);  // about the nearest cache
 
-// Operands come by value, so that no result can overwrite a pointer or a stride.
+// Operands come by value: then GCC knows that no result overwrites a pointer or a stride.
 template <int columns, class T> void multiplyColumns(Operands<T, Matrix> of, ProductAdditions additions) {
     using Row = InRegisters<T, columns>;
     Row rowsOfB[mostRows<T, columns>];

@@ -16,6 +16,7 @@ namespace vmkm::product {
 constexpr int mostTerms = 9;                                            // of a sum
 constexpr int fewTerms = 6;                                             // with more, one kernel serves strides and pointers
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
+static_assert(areSmallSumsKnown<float>(mostTerms) && areSmallSumsKnown<double>(mostTerms));
 
 // A block of b[k] is read before its part of d[k] is written, and row i of a[k] before row i of d[k]. So d may lie on b, and on an a that
 // is used as stored, as long as all columns are one block.
@@ -45,7 +46,7 @@ void loadRows(InRegisters<T, most>* rows, const Factor& b, std::ptrdiff_t column
     }
 }
 
-// Views are copied, so that no result can overwrite a pointer or a stride.
+// Views are copied: then GCC knows that no result overwrites a pointer or a stride.
 template <class T, template <class> class View>
 using ProductKernel = void(std::ptrdiff_t count, const Operands<T, View>&, const RowsBySums& rows);
 
@@ -74,8 +75,8 @@ void multiplyMembers(std::ptrdiff_t count, const Operands<T, View>& operands, co
     }
 }
 
-// Up to three rows, which are no loop: the kernel above takes 1.2 to 2.5 times as long. Views come by value: with copies in here that
-// lambdas refer to, a single product takes up to 1.5 times as long.
+// Few rows, which are no loop: the kernel above takes 1.2 to 2.5 times as long. Views come by value: with copies in here that lambdas
+// refer to, a single product takes up to 1.5 times as long.
 template <Adjacent adjacent, int rows, int inner, int columns, bool singleA, Stepping by, class A, class B, class D>
 void multiplyUnrolled(std::ptrdiff_t count, A a, B b, D d) {
     using T = typename D::Element;
@@ -122,7 +123,7 @@ constexpr auto kernels = tableOf<2>([](auto adjacent) {
 // Of few rows: by `adjacent`, by number of rows from 1 on, and by numbers of terms and columns from 2 on.
 template <class T>
 constexpr auto fewRowsKernels = tableOf<2>([](auto adjacent) {
-    return tableOf<3>([=](auto h) {
+    return tableOf<fewRows>([=](auto h) {
         return tableOf<3>([=](auto i) {
             return tableOf<3>([=](auto j) -> ProductKernel<T, StandardView>* {
                 return multiplyFewRows<T, StandardView, Adjacent{adjacent()}, h() + 1, i() + 2, j() + 2>;
@@ -131,7 +132,7 @@ constexpr auto fewRowsKernels = tableOf<2>([](auto adjacent) {
     });
 });
 template <class T> bool isInTableOfFewRows(const Operands<T, StandardView>& of) {
-    return of.rows <= 3 && of.inner >= 2 && of.inner <= 4 && of.columns >= 2 && of.columns <= 4;
+    return of.rows <= fewRows && of.inner >= 2 && of.inner <= 4 && of.columns >= 2 && of.columns <= 4;
 }
 
 // ---- The choice of a kernel ----

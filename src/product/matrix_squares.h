@@ -119,11 +119,9 @@ void multiplySmallSquares(std::ptrdiff_t count, const Operands<T, View>& of) {
     squareKernels<T, View, adjacent>[of.inner - 2](count, of, {.inTurn = of.inner});
 }
 
-// Whether the transposed products may be computed in their place: not where sums differ between rows. Where d lies on a square b, rows of b
-// are then read after others of d are written: so row i of d must replace row i of b, which it doesn't if b is used transposed. Matrices of
-// pointers are read whole before.
-template <class T, template <class> class View> bool mayTurn(const Operands<T, View>& of, Sums sums) {
-    if (sums == Sums::byRows) return false;
+// Whether the transposed products may be computed in their place. Where d lies on a square b, rows of b are then read after others of d are
+// written: so row i of d must replace row i of b, which it doesn't if b is used transposed. Matrices of pointers are read whole before.
+template <class T, template <class> class View> bool mayTurn(const Operands<T, View>& of) {
     if constexpr (isPerElement<View<T>>) return true;
     else return of.rows > mostInPlace || !of.areSquares(of.rows) || of.b.rowStride == of.d.rowStride;
 }
