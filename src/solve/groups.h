@@ -59,7 +59,7 @@ template <bool sources, class Use, class... Operands> decltype(auto) withThose(c
 
 // Computes a group, or one member, and stores the results unless one is in doubt. Returns whether one is.
 template <class Algorithm, class Size, class... Operands>
-bool isInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
+bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
     const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
     if (found.inDoubt) return true;
     withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
@@ -93,14 +93,14 @@ template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGrou
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeInMemory(const Algorithm& algorithm, Shape shape, bool inDoubt, const Members&... member) {
     if constexpr (Algorithm::isQuickerAlone)
-        if (!inDoubt && algorithm.fits(shape) && !isInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
+        if (!inDoubt && algorithm.fits(shape) && !endsInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
     return algorithm.carefully(shape, member...);
 }
 // Returns whether the member fails.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = false;
-    const auto compute = [&](auto order) { inDoubt = isInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
+    const auto compute = [&](auto order) { inDoubt = endsInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
     const bool isKnown = withKnownOrder(shape, compute);
     if (isKnown && !inDoubt) return false;
     return computeInMemory(algorithm, shape, inDoubt, member...);
@@ -124,14 +124,14 @@ template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
                                                    const Views&... views) {
     constexpr int lanes = lanesFor<typename Algorithm::Number, Size>;
-    const auto isGroupInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
-        return isInDoubt(algorithm, size, withKnownSteps(size, groupView<elements>(own, k, group))...);
+    const auto groupEndsInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
+        return endsInDoubt(algorithm, size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
     while (first < count) {  // whole groups, then the rest
         const std::ptrdiff_t left = count - first, end = left < lanes ? count : count - left % lanes;
         const Group<lanes> group = groupOf<lanes>(left);
         for (; first < end; first += lanes)
-            if (isGroupInDoubt(first, group)) return first;
+            if (groupEndsInDoubt(first, group)) return first;
     }
     return first;
 }
