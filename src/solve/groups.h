@@ -68,10 +68,11 @@ bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... opera
 
 // Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
 // systems take up to 1.3 times as long without.
-template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
-    if constexpr (requires { members.rowStep; }) {
-        if (members.elemStep != 1) __builtin_unreachable();  // no operand of this family is transposed
-        members.rowStep = size.width;
+template <class Size, class Members> Members withKnownSteps(Size, Members members) {
+    if constexpr (requires { members.rowStep; } && !std::is_same_v<Size, Shape>) {
+        // No operand of this family is transposed or has another width. If one did, the sanitized tests would stop here.
+        if (members.rowStep != Size::width || members.elemStep != 1) __builtin_unreachable();
+        members.rowStep = Size::width;
         members.elemStep = 1;
     }
     return members;
