@@ -16,9 +16,15 @@
 // is the matrix in lane l, and loadRow and storeRow read and write them all. Sources are those whose elements are constants.
 namespace vmkm {
 
-template <class T, vmkmStatusCode status> struct Algorithm {
+template <class T, vmkmStatusCode status, int largestOrder = largestKnownOrder> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
+    // Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. A fast shape that is not square would get its
+    // type here, and must add up like a Shape, too.
+    template <class Use> static bool withKnownOrder(Shape shape, const Use& use) {
+        if (shape.width != shape.height) return false;
+        return withConstant<1, largestOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
+    }
     // Whether algorithm(shape, sources...) has room for members of this shape. Others are always computed carefully.
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
     // Whether it is worth calling for one member, too, before `carefully`.
@@ -102,7 +108,7 @@ template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = false;
     const auto compute = [&](auto order) { inDoubt = endsInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
-    const bool isKnown = withKnownOrder(shape, compute);
+    const bool isKnown = algorithm.withKnownOrder(shape, compute);
     if (isKnown && !inDoubt) return false;
     return computeInMemory(algorithm, shape, inDoubt, member...);
 }
@@ -149,7 +155,7 @@ template <Elements elements, class Algorithm, class... Views>
             first = computeUntilDoubt<elements>(algorithm, size, first, count, viewFor<Size>(views)...);
             alone = lanesFor<T, Size>;
         };
-        const bool isKnown = withKnownOrder(shape, computeGroups);
+        const bool isKnown = algorithm.withKnownOrder(shape, computeGroups);
         if (!isKnown && count >= fullLanes<T> && algorithm.fits(shape)) computeGroups(shape);
         for (const std::ptrdiff_t end = std::min(first + alone, count); first < end; ++first)
             failed |= computeAlone(algorithm, shape, groupView<elements>(views, first, Group<1>{})...);

@@ -84,7 +84,7 @@ template <class Rows> struct PivotedInPlace {
 // Returns which of the matrices are in doubt.
 template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     Mask<Real> inDoubt{};
-#pragma GCC unroll 6  // so that small orders stay in registers
+#pragma GCC unroll largestKnownOrder  // so that small orders stay in registers
     for (int k = 0; k < n; ++k) {
         inDoubt = inDoubt | isDoubtful<Real>(a.bringPivot(k, n), n);
         const auto top = a[k];

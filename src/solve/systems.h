@@ -90,7 +90,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 
     template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
         constexpr Group<fullLanes<T>> same{};  // all zeros: each lane gets the one matrix
-        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, same)...); });
+        this->withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, same)...); });
     }
 
     // A shared matrix needs no room.
@@ -98,6 +98,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     static constexpr bool isQuickerAlone = false;  // `carefully` begins in the same way
 
     template <int n, class B, class... M> auto operator()(Order<n> size, const B& b, const M&... matrix) const {
+        static_assert(n <= largestKnownOrder, "Factors have no room for it");
         using Real = RealOf<T, B::lanes>;
         Solutions<Real, Order<n>> found(size);
         Solver::loadRightSides(size.height, found.x, b, matrix...);
