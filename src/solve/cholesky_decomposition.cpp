@@ -11,7 +11,7 @@ namespace {
 template <Stepping by, class Real, class Rows, class Size> Mask<Real> decompose(Rows& a, Size size) {
     const int n = size.height;
     Mask<Real> inDoubt{};
-#pragma GCC unroll 6  // so that small orders stay in registers
+#pragma GCC unroll largestKnownOrder  // so that small orders stay in registers
     for (int j = 0; j < n; ++j) {
         const auto upper = a[j];
         const auto rest = [&](const auto& row) {

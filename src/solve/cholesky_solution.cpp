@@ -36,9 +36,10 @@ template <class T, Elements elements, bool array, bool shared> struct CholeskySo
 
     // Both forms of `solve` in systems.h.
     template <class Real, class /*Element*/ = Real, class Size, class X, class Rows> static void solve(Size size, X&& x, const Rows& rows) {
-        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
         constexpr bool isKnown = !std::is_same_v<Size, Shape>, isLargeInArray = array && !isKnown;
-        constexpr Back back = backOf<T, elements, array, shared>(isKnown ? int{Size{}.height} : 0);
+        constexpr int order = isKnown ? int{Size{}.height} : 0;
+        static_assert(order <= 6, "larger orders add up like a Shape");
+        constexpr Back back = backOf<T, elements, array, shared>(order);
         constexpr Stepping by = steppingOf<T, isLargeInArray>(elements);
         const auto n = size.height;
         forEachBelow(n, [&](int i) {

@@ -44,7 +44,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
             loadSquares(a, source);
             determinant = unboundedDeterminantOf<haveOwnAdditions(n, Source::elements)>(a);
         };
-        if (!withKnownOrder(shape, byMinors)) {
+        if (!this->withKnownOrder(shape, byMinors)) {
             const Workspace<T> a(shape.width, scratch);
             loadRows(a, source, shape);
             determinant = unboundedDeterminantOf(a, shape.width);

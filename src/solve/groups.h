@@ -16,9 +16,15 @@
 // is the matrix in lane l, and loadRow and storeRow read and write them all. Sources are those whose elements are constants.
 namespace vmkm {
 
-template <class T, vmkmStatusCode status> struct Algorithm {
+template <class T, vmkmStatusCode status, int largestOrder = largestKnownOrder> struct Algorithm {
     using Number = T;
     static constexpr vmkmStatusCode failure = status;
+    // Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. A fast shape that is not square would get its
+    // type here, and must add up like a Shape, too.
+    template <class Use> static bool withKnownOrder(Shape shape, const Use& use) {
+        if (shape.width != shape.height) return false;
+        return withConstant<1, largestOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
+    }
     // Whether algorithm(shape, sources...) has room for members of this shape. Others are always computed carefully.
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
     // Whether it is worth calling for one member, too, before `carefully`.
@@ -59,7 +65,7 @@ template <bool sources, class Use, class... Operands> decltype(auto) withThose(c
 
 // Computes a group, or one member, and stores the results unless one is in doubt. Returns whether one is.
 template <class Algorithm, class Size, class... Operands>
-bool isInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
+bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
     const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
     if (found.inDoubt) return true;
     withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
@@ -68,10 +74,11 @@ bool isInDoubt(const Algorithm& algorithm, Size size, const Operands&... operand
 
 // Pointers to the elements of a matrix follow each other. With constants for the steps between them, no address has to be computed: small
 // systems take up to 1.3 times as long without.
-template <class Size, class Members> Members withKnownSteps(Size size, Members members) {
-    if constexpr (requires { members.rowStep; }) {
-        if (members.elemStep != 1) __builtin_unreachable();  // no operand of this family is transposed
-        members.rowStep = size.width;
+template <class Size, class Members> Members withKnownSteps(Size, Members members) {
+    if constexpr (requires { members.rowStep; } && !std::is_same_v<Size, Shape>) {
+        // No operand of this family is transposed or has another width. If one did, the sanitized tests would stop here.
+        if (members.rowStep != Size::width || members.elemStep != 1) __builtin_unreachable();
+        members.rowStep = Size::width;
         members.elemStep = 1;
     }
     return members;
@@ -93,15 +100,15 @@ template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGrou
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeInMemory(const Algorithm& algorithm, Shape shape, bool inDoubt, const Members&... member) {
     if constexpr (Algorithm::isQuickerAlone)
-        if (!inDoubt && algorithm.fits(shape) && !isInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
+        if (!inDoubt && algorithm.fits(shape) && !endsInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
     return algorithm.carefully(shape, member...);
 }
 // Returns whether the member fails.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = false;
-    const auto compute = [&](auto order) { inDoubt = isInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
-    const bool isKnown = withKnownOrder(shape, compute);
+    const auto compute = [&](auto order) { inDoubt = endsInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
+    const bool isKnown = algorithm.withKnownOrder(shape, compute);
     if (isKnown && !inDoubt) return false;
     return computeInMemory(algorithm, shape, inDoubt, member...);
 }
@@ -124,14 +131,14 @@ template <Elements elements, class Algorithm, class Size, class... Views>
 [[gnu::noinline]] std::ptrdiff_t computeUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
                                                    const Views&... views) {
     constexpr int lanes = lanesFor<typename Algorithm::Number, Size>;
-    const auto isGroupInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
-        return isInDoubt(algorithm, size, withKnownSteps(size, groupView<elements>(own, k, group))...);
+    const auto groupEndsInDoubt = [&, ... own = views](std::ptrdiff_t k, const Group<lanes>& group) {  // copies stay in registers
+        return endsInDoubt(algorithm, size, withKnownSteps(size, groupView<elements>(own, k, group))...);
     };
     while (first < count) {  // whole groups, then the rest
         const std::ptrdiff_t left = count - first, end = left < lanes ? count : count - left % lanes;
         const Group<lanes> group = groupOf<lanes>(left);
         for (; first < end; first += lanes)
-            if (isGroupInDoubt(first, group)) return first;
+            if (groupEndsInDoubt(first, group)) return first;
     }
     return first;
 }
@@ -148,7 +155,7 @@ template <Elements elements, class Algorithm, class... Views>
             first = computeUntilDoubt<elements>(algorithm, size, first, count, viewFor<Size>(views)...);
             alone = lanesFor<T, Size>;
         };
-        const bool isKnown = withKnownOrder(shape, computeGroups);
+        const bool isKnown = algorithm.withKnownOrder(shape, computeGroups);
         if (!isKnown && count >= fullLanes<T> && algorithm.fits(shape)) computeGroups(shape);
         for (const std::ptrdiff_t end = std::min(first + alone, count); first < end; ++first)
             failed |= computeAlone(algorithm, shape, groupView<elements>(views, first, Group<1>{})...);

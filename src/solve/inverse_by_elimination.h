@@ -39,9 +39,9 @@ template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
 
 // Row k of what comes out belongs to places[k]. Returns whether a matrix is in doubt.
 template <class Real, int n> [[gnu::noinline]] bool invertByElimination(PivotedColumns<Real, n>& a) {
-    static_assert(largestKnownOrder == 6, "larger orders exchange columns like a Shape");
+    static_assert(n <= 6, "larger orders exchange columns like a Shape");
     Pivots<Real> pivots(n, largestElement<Real, n>(a));
-#pragma GCC unroll 6  // so that everything stays in registers
+#pragma GCC unroll largestKnownOrder  // so that everything stays in registers
     for (int k = 0; k < n; ++k) {
         for (int j = k + 1; j < n; ++j) {
             const Mask<Real> isLarger = magnitude(a[k][j]) > magnitude(a[k][k]);

@@ -84,7 +84,7 @@ template <class Rows> struct PivotedInPlace {
 // Returns which of the matrices are in doubt.
 template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     Mask<Real> inDoubt{};
-#pragma GCC unroll 6  // so that small orders stay in registers
+#pragma GCC unroll largestKnownOrder  // so that small orders stay in registers
     for (int k = 0; k < n; ++k) {
         inDoubt = inDoubt | isDoubtful<Real>(a.bringPivot(k, n), n);
         const auto top = a[k];
@@ -134,7 +134,7 @@ private:
 
 // One matrix, each column of which is in its own unit. Roundings leave less than n * leastPivot of equal columns (except for orders 3 to 6,
 // where leastPivot is next to 0). So a pivot must reach that, or leastPivot in the unit of the largest column.
-template <class T, class Rows> [[gnu::noinline]] bool isSingular(const Rows& rows, Shape shape, int32_t* pivotOrder) {
+template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& rows, Shape shape, int32_t* pivotOrder) {
     const int n = shape.height;
     PivotedInPlace a(rows, pivotOrder, n);
     return inUnits<T>(a, shape, [&](const T* units) {
@@ -165,7 +165,7 @@ template <class T> struct LUDecomposition : Algorithm<T, vmkmErrSingularMatrix> 
     bool carefully(Shape shape, const Source& src, const Pivots& pivotOrder, const Destination& dst) const {
         const auto width = [=](int) { return shape.width; };
         return failsInCopy<Source::elements>(src[0], dst[0], shape, width,
-                                             [&](const auto& rows) { return isSingular<T>(rows, shape, pivotOrder[0].base); });
+                                             [&](const auto& rows) { return failsInUnits<T>(rows, shape, pivotOrder[0].base); });
     }
 };
 

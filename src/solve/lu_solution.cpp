@@ -46,13 +46,13 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
     }
 
     template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
-        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
-#pragma GCC unroll 6  // so that everything stays in registers
+        static_assert(n <= 6, "larger orders add up like a Shape");
+#pragma GCC unroll largestKnownOrder  // so that everything stays in registers
         for (int i = 1; i < n; ++i) {
             for (int j = 1; j < i; ++j) x[i] = x[i] - rows[i][j] * x[j];
             x[i] = x[i] - rows[i][0] * x[0];  // the first column last
         }
-#pragma GCC unroll 6
+#pragma GCC unroll largestKnownOrder
         for (int i = n - 1; i >= 0; --i) {
             const bool lastFirst = n > 3 && i < n - 1;
             if (lastFirst) x[i] = x[i] - rows[i][n - 1] * x[n - 1];

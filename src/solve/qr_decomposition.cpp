@@ -100,7 +100,7 @@ template <Stepping by, bool careful, class Real, class Rows, class Size> Mask<Re
     const Real largest = careful ? one : largestElement<Real>(a, height, width);
     const Real least = careful ? forAll<Real>(std::numeric_limits<T>::epsilon()) : leastSquares(largest);
     Mask<Real> failed{};
-#pragma GCC unroll 6  // so that small orders stay in registers
+#pragma GCC unroll largestKnownOrder  // so that small orders stay in registers
     for (int k = 0; k < last; ++k) {
         const auto element = [&](std::ptrdiff_t i) { return Real(a[k + i][k]); };  // of the column that becomes 0 below the diagonal
         const Real unit = careful ? unitOfColumn<Real>(a, k, height) : one, reciprocal = one / unit;
@@ -127,7 +127,7 @@ template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Real, int n> static bool compute(Order<n> size, Buffer<Real, Order<n>>& a) {
-        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
+        static_assert(n <= 6, "larger orders add up like a Shape");
         return any(decompose<inTurn, false, Real>(a, size));
     }
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {

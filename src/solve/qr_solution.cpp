@@ -67,7 +67,7 @@ template <class T, Elements elements, bool shared> struct QRSolver : RowsInOrder
         });
     }
     template <class Real, int n> static void solve(Order<n>, Real (&x)[n], const Factors<Real>& rows) {
-        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
+        static_assert(n <= 6, "larger orders add up like a Shape");
         const auto& coefficients = rows.coefficients;
         if constexpr (n == 1) {
             x[0] = x[0] / rows[0][0];

@@ -9,28 +9,17 @@
 // Matrices to work on: copies of a group's members side by side, a copy of one, or one where it lies. rows[i][j] is an element of any.
 namespace vmkm {
 
-// If you raise this, the compiler stops wherever an Order does not add up like a Shape: there, the new orders must still do so. Raise every
-// `unroll 6` of this family with it.
+// Up to this order, each algorithm has an Order; an Algorithm (groups.h) may name a larger one for itself. The compiler stops wherever a
+// larger Order would not add up like a Shape: it must.
 constexpr int largestKnownOrder = 6;
 constexpr int largestInBuffer = 32;
 
-// The size of square matrices whose order is a constant: up to largestKnownOrder, where everything stays in registers. All others have a
-// Shape.
-template <int n> struct Order {
-    static_assert(n <= largestKnownOrder);
-    static constexpr Constant<n> width{}, height{};
-};
+// The size of square matrices whose order is a constant, so that everything stays in registers. All others have a Shape.
+template <int n> struct Order { static constexpr Constant<n> width{}, height{}; };
 
 // Up to order 4, loading, arithmetic and storing are one function for each way in which elements may lie. Of larger matrices, all these
 // ways share the arithmetic on copies: it is in functions that must not be inlined, or the machine code would be a third longer.
 template <class Size> constexpr bool isSmall = requires { requires Size::width.value <= 4; };
-
-// Calls use(Order<n>{}) if there is one for this shape, and returns whether there is. A fast shape that is not square would get its type
-// here, and must add up like a Shape, too.
-template <class Use> bool withKnownOrder(Shape shape, const Use& use) {
-    if (shape.width != shape.height) return false;
-    return withConstant<1, largestKnownOrder>(shape.width, [&]<int n>(Constant<n>) { use(Order<n>{}); });
-}
 
 // Copies. They are not cleared, which would take as long as small matrices do.
 template <class Real, class Size> struct Buffer;

@@ -11,7 +11,8 @@
 //     load(size, rows, matrix...)              copies the rows of a group's matrices
 //     rowsOf(matrix...)                        the rows of one matrix, where they lie
 //     loadRightSides(height, x, b, matrix...)  copies right-hand sides to x, in the order of the rows
-//     solve<Real>(size, x, factors)            makes solutions of them, in place, for an order that is a constant
+//     solve<Real>(size, x, factors)            makes solutions of them, in place, for an order that is a constant. The first unknown
+//                                              comes last, and depends on all others: Overflows looks at nothing else
 //     solve<Real, Element>(shape, x, rows)     the same for any other. An Element is a Real, or a T of one matrix where it lies
 namespace vmkm {
 
@@ -19,7 +20,7 @@ namespace vmkm {
 template <class Real> using LargestSquare = SquareOf<Real, largestKnownOrder>;
 
 // How many equations there are at most.
-template <class Size> constexpr int mostEquations = largestInBuffer*(largestInBuffer + 1);
+template <class Size> constexpr int mostEquations = Buffer<char, Size>::room;
 template <int n> constexpr int mostEquations<Order<n>> = n;
 
 // Notices, while it lives, what overflows on the way to solutions. When rounding to nearest, that becomes infinite, and so does the first
@@ -89,7 +90,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
 
     template <class... M> [[gnu::noinline]] void loadFactors(Shape shape, const M&... matrix) {
         constexpr Group<fullLanes<T>> same{};  // all zeros: each lane gets the one matrix
-        withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, same)...); });
+        this->withKnownOrder(shape, [&](auto size) { Solver::load(size, factors, groupView(matrix, 0, same)...); });
     }
 
     // A shared matrix needs no room.
@@ -97,6 +98,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     static constexpr bool isQuickerAlone = false;  // `carefully` begins in the same way
 
     template <int n, class B, class... M> auto operator()(Order<n> size, const B& b, const M&... matrix) const {
+        static_assert(n <= largestKnownOrder, "Factors have no room for it");
         using Real = RealOf<T, B::lanes>;
         Solutions<Real, Order<n>> found(size);
         Solver::loadRightSides(size.height, found.x, b, matrix...);
