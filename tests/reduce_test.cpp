@@ -438,17 +438,18 @@ TEST(Reductions, OfVectorsWithinEachOtherHaveTheBitsOfVectorsApart) {
 // Some orders depend on a member's place in the array, which must not become its place in a thread's part.
 TEST(Reductions, GiveTheSameBitsOnAnyNumberOfThreads) {
     everywhere([]<class T, As as>() {
-        const int count = 120003;
-        Terms<T, as, Kind::matrices> matrices(3, 3, count);
-        Terms<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
-        std::vector<T> dst(4 * count);
-        const auto reduce = [&] {
-            call(frobNormMa, matrices, 3, 3, &dst[0], count);
-            call(dotVava, aligned, aligned, &dst[count], 3, count);
-            call(normVa, five, &dst[2 * count], 5, count);
-            call(traceMa, matrices, 3, &dst[3 * count], count);
-        };
-        expectSameOnSeveralThreads(reduce, dst);
+        for (const int count : {511, 120003}) {  // slices of many members begin at whole groups anyway
+            Terms<T, as, Kind::matrices> matrices(3, 3, count);
+            Terms<T, as, Kind::vectors> aligned(1, 3, count, {.object = 1}), five(1, 5, count);
+            std::vector<T> dst(4 * count);
+            const auto reduce = [&] {
+                call(frobNormMa, matrices, 3, 3, &dst[0], count);
+                call(dotVava, aligned, aligned, &dst[count], 3, count);
+                call(normVa, five, &dst[2 * count], 5, count);
+                call(traceMa, matrices, 3, &dst[3 * count], count);
+            };
+            expectSameOnSeveralThreads(reduce, dst);
+        }
     });
 }
 

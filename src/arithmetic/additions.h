@@ -48,6 +48,7 @@ template <Additions order, std::size_t begin = 0, std::size_t end = order.end(),
     if constexpr (last == begin + 1 && order.text[begin] == '-') return -sum<order, last, end>(terms);
     else if constexpr (last != begin) {  // left + last, additions of equal rank from left to right
         const auto left = sum<order, begin, last - 1>(terms);
+        static_assert(order.text[last - 1] == '-' || order.text[last - 1] == '+', "there are additions and subtractions, without spaces");
         if constexpr (order.text[last - 1] == '-') return left - sum<order, last, end>(terms);
         else return left + sum<order, last, end>(terms);
     } else if constexpr (order.text[begin] == '(') return sum<order, begin + 1, end - 1>(terms);

@@ -96,6 +96,7 @@ template <class Members, class Row> auto placesOf(const Members& members, const 
         else return members[l].at(row, j);
     };
 }
+template <class Members, class Row> void placesOf(const Members&&, const Row&) = delete;  // the places refer to the members
 
 // Adjacent elements come in whole registers.
 template <class Members> constexpr int columnsAtOnce = Members::elements == Elements::adjacent ? fullLanes<typename Members::Element> : 1;

@@ -31,13 +31,14 @@ template <class T, int partials> constexpr auto additionsOfPartials() {
 // or a vector that holds the same term of several sums.
 template <class T, int step, int partials> struct SteppedSum {
     static_assert(step > 0 && step % partials == 0);  // startingWithFirst is for sumOfKnown
+    static_assert(step <= 16, "raise `unroll`, too: else the partial sums would not stay in registers");
     template <class Term> auto operator()(std::ptrdiff_t count, const Term& term, decltype(term(0)) start = decltype(term(0)){}) const {
         auto total = start;
         std::ptrdiff_t next = 0;
         if (count >= step) {
             std::array<decltype(total), partials> partial{start};
             for (; next + step <= count; next += step)
-#pragma GCC unroll 8
+#pragma GCC unroll 16
                 for (int l = 0; l < step; ++l) partial[l % partials] = partial[l % partials] + term(next + l);
             total = sum<additionsOfPartials<T, partials>()>(partial);
         }

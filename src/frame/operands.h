@@ -137,7 +137,8 @@ template <class Code, class Operand> auto used(const Operand& operand, Shape sto
 
 // Whether the elements of all rows are adjacent, in operands of this description.
 template <class T, class Description, class... Operands> bool haveAdjacentRows(const Operands&... operands) {
-    return !std::is_same_v<Description, PerElement> && areAdjacent<T>(operands...);
+    if constexpr (std::is_same_v<Description, PerElement>) return false;
+    else return areAdjacent<T>(operands...);
 }
 
 }  // namespace vmkm

@@ -55,6 +55,7 @@ struct Call {
 // Numbers from 0 to 63, of which each is taken once.
 class Numbers {
     std::atomic<uint64_t> left{0};  // a bit for each
+    static_assert(mostThreads <= 64);
 
 public:
     void clear() { left = 0; }

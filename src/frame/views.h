@@ -128,20 +128,23 @@ template <class View> auto anyView(const View& view) {
     if constexpr (requires { AnyView(view); }) return AnyView(view);
     else return view;
 }
+template <class View> void anyView(const View&&) = delete;
 
 // A single matrix seen as the arrays beside it are, so that one kernel takes them all. The result refers to it.
 template <class T> const PerObjectView<T>& perObjectView(const PerObjectView<T>& view) { return view; }
 template <class T> PerObjectView<T> perObjectView(const StandardView<T>& single) {
     return {&single.base, 0, 0, inOwnRegister(single.rowStride), inOwnRegister(single.elemStride)};
 }
-template <class T> void perObjectView(const StandardView<T>&&) = delete;
+template <class View> void perObjectView(const View&&) = delete;
 
 template <class Operand, class T>
 concept OfAnotherType = !std::is_same_v<std::remove_const_t<typename Operand::Element>, T>;
-// Whether the elements of every row are adjacent. Views of other elements than T have no say. This would be true of operands with a
-// pointer for each element: for operands, see haveAdjacentRows.
+// Whether the elements of every row are adjacent. Views of other elements than T have no say.
 template <class T, class... Operands> bool areAdjacent(const Operands&... operands) {
     const auto isAdjacent = []<class Operand>(const Operand& operand) {
+        constexpr bool isPerElementView = requires { operand.rowStep; };
+        constexpr bool isPerElementOperand = requires { operand.view({}).rowStep; };
+        static_assert(!isPerElementView && !isPerElementOperand, "where each element may have a pointer, ask haveAdjacentRows");
         if constexpr (OfAnotherType<Operand, T> || !requires { operand.elemStride; }) return true;
         else return operand.elemStride == sizeof(T);
     };

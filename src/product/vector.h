@@ -55,8 +55,10 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const int64_t ofVectors = elementsOf(X::array, terms) + elementsOf(array, results);
         // A Gaxpy counts b in place of its matrix, which is single.
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
-        const Work work{ofVectors + others, (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
-                        products / (layout == Layout::apart ? 4 : 16), SlicesBegin::atWholeGroups, /*countsAll=*/!hasAdded};
+        const Work work{.amount = ofVectors + others,
+                        .limit = (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
+                        .nanoseconds = products / (layout == Layout::apart ? 4 : 16),
+                        .countsAll = !hasAdded};
         const auto run = [layout, terms = terms, results = results](int32_t members, Scratch, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)
                 multiplyIn<T, Description>(layout, perObjectView(views)..., members, terms, results);
