@@ -12,12 +12,12 @@ namespace vmkm::product {
 inline constexpr int mostVectorTerms = 12;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
-// does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more. Of
-// adjacent elements, single products and few vectors with one matrix have one only for the squares among those. Add a shape at the end; or,
-// for every layout, among the first ones, and raise `mostCommon`.
+// does not. Where elements lie apart, members have pointers, or matrices lie column by column, only the first `mostCommon` shapes have one:
+// all would take hundreds of KB more. Of adjacent elements, single products and few vectors with one matrix have one only for the squares
+// among those. Add a shape at the end; or, for every layout, among the first ones, and raise `mostCommon`.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                               {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
-inline constexpr int mostCommon = 9;
+inline constexpr int mostCommon = 11;
 // Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: with them, such a shape would not be fast.
 static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
@@ -69,13 +69,16 @@ private:
 
     static constexpr bool hasRegisterKernels = call.matrices ? !call.apart() : call.vectors;
     static constexpr int fewestMembers = call.matrices ? 1 : 8;  // for which it pays to read first what they share
-    static constexpr bool hasAllShapes = hasRegisterKernels && !call.apart() && isStandard<Source>;
-    using Shapes = KernelShapes<hasAllShapes ? std::size(commonShapes) : mostCommon, hasAllShapes ? lanes - 1 : 0>;
+    static constexpr bool hasGaplessKernels = hasRegisterKernels && !call.apart() && isStandard<Source>;
+    static constexpr bool hasAllShapes = hasGaplessKernels && !call.turned;
+    static constexpr int common = hasAllShapes ? std::size(commonShapes) : mostCommon;
+    using Shapes = KernelShapes<common, hasAllShapes ? lanes - 1 : 0>;
     static_assert(Shapes::at(Shapes::placeOf(3, 3)).results == 3 && Shapes::at(Shapes::placeOf(4, 4)).results == 4 &&
                       Shapes::at(Shapes::placeOf(5, 5)).results == 5 && Shapes::at(Shapes::placeOf(6, 6)).results == 6,
                   "squares may have their own additions, so they need their own kernels");
-    // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h.
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostVectorTerms : lastStep - 1;
+    // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h, and so are
+    // those of turned matrices.
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn && !call.turned ? mostVectorTerms : lastStep - 1;
     static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
 
     Rows rowsAt(Place place) const { return {results, additions.usualCount(terms, results, place)}; }
@@ -107,7 +110,7 @@ private:
     }
     // Whether the members of each array follow each other without gaps.
     bool areGapless() const {
-        if constexpr (!hasAllShapes) return false;
+        if constexpr (!hasGaplessKernels) return false;
         else
             return (!call.matrices || (a.objStride == terms * results * size && haveGaplessLines())) &&
                    (!call.vectors || x.objStride == terms * size) && (!call.addedVectors || b.objStride == results * size) &&
@@ -125,7 +128,7 @@ private:
         static constexpr auto kernels = tableOf<Shapes::count>([](auto place) {
             constexpr SmallShape shape = Shapes::at(place);
             Kernel* gapless = nullptr;
-            if constexpr (hasAllShapes && place < std::size(commonShapes)) gapless = gaplessKernel<shape>();
+            if constexpr (hasGaplessKernels && place < common) gapless = gaplessKernel<shape>();
             return Kernels{gapless, registerKernel<shape>(), kernelOfRows<shape, (place < mostCommon)>()};
         });
         return kernels[Shapes::find(terms, results)];
@@ -135,6 +138,7 @@ private:
     // lay anywhere.
     static constexpr VectorCall known = [] {
         VectorCall known = call;
+        known.turned = false;
         if (!call.matrices && !call.apart()) known.lines = Lines::rows;
         return known;
     }();
