@@ -107,7 +107,7 @@ void loadRow(const Values& values, const Members& from, const Row& i, Number n) 
     const auto place = placesOf(from, i);
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
-        loadFrom<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+        loadElements<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
         for (int j = 0; j < columns; ++j) values[first + j] = block[j];
     });
 }
@@ -123,7 +123,7 @@ void storeRow(const Values& values, const Members& to, const Row& i, Number n) {
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
         for (int j = 0; j < columns; ++j) block[j] = values[first + j];
-        storeTo<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
+        storeElements<columns, Members::elements>(block, [&](int l, std::ptrdiff_t j) { return place(l, first + j); });
     });
 }
 template <int n, class Real, class Members, class Row> void storeRow(const Real* values, const Members& to, const Row& i) {

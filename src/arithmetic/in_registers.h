@@ -12,11 +12,11 @@ namespace vmkm {
 // Fewer elements than a register has lanes, in its first ones. Exactly n are read or written.
 template <int n, class T> Lanes<T, fullLanes<T>> loadFew(const T* p) {
     if constexpr (n == 1) {
-        return Lanes<T, fullLanes<T>>{loadWhole<T>(p)};
+        return Lanes<T, fullLanes<T>>{loadRegister<T>(p)};
     } else {
-        const __m128 two = _mm_castpd_ps(_mm_set_sd(loadWhole<double>(p)));
+        const __m128 two = _mm_castpd_ps(_mm_set_sd(loadRegister<double>(p)));
         if constexpr (n == 2) return two;
-        else return _mm_movelh_ps(two, _mm_set_ss(loadWhole<float>(p + 2)));
+        else return _mm_movelh_ps(two, _mm_set_ss(loadRegister<float>(p + 2)));
     }
 }
 template <int n, class T> void storeFew(T* p, const Lanes<T, fullLanes<T>>& few) {
@@ -48,28 +48,28 @@ template <class T, int n> struct InRegisters {
         InRegisters row;
         if constexpr (n < lanes) row.part[0] = loadFew<n>(p);
         else
-            for (int r = 0; r < registers; ++r) row.part[r] = loadWhole<Register>(p + first(r, length));
+            for (int r = 0; r < registers; ++r) row.part[r] = loadRegister<Register>(p + first(r, length));
         return row;
     }
     // Register r of the row that begins at p.
     static Register loadPart(const T* p, int r) {
         if constexpr (n < lanes) return loadFew<n>(p);
-        else return loadWhole<Register>(p + first(r));
+        else return loadRegister<Register>(p + first(r));
     }
     void store(T* p, std::ptrdiff_t length = n) const {
         if constexpr (n < lanes) storeFew<n>(p, part[0]);
         else
-            for (int r = registers - 1; r >= 0; --r) storeWhole(p + first(r, length), part[r]);
+            for (int r = registers - 1; r >= 0; --r) storeRegister(p + first(r, length), part[r]);
     }
 
     // Elements that lie apart: `at(j)` is where element j is.
-    template <class At> static InRegisters gather(const At& at) {
+    template <class At> static InRegisters loadApart(const At& at) {
         const auto whole = [&]<int... l>(int begin, std::integer_sequence<int, l...>) { return Register{vmkm::load(at(begin + l))...}; };
         InRegisters row;
         for (int r = 0; r < registers; ++r) row.part[r] = whole(first(r), std::make_integer_sequence<int, std::min(lanes, n)>{});
         return row;
     }
-    template <class At> void scatter(const At& at) const {
+    template <class At> void storeApart(const At& at) const {
         for (int j = 0; j < n; ++j) vmkm::store(at(j), T{part[j / lanes][j - first(j / lanes)]});
     }
 

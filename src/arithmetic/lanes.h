@@ -17,20 +17,20 @@ using RealOf =
 
 // ---- Whole registers ----
 
-// A value that begins at any address.
-template <class Value, class T> Value loadWhole(const T* first) {
+// A register, or another value, that begins at any address.
+template <class Value, class T> Value loadRegister(const T* first) {
     struct [[gnu::packed, gnu::may_alias]] Anywhere {  // as `load` does it; here, GCC makes better code of this form
         Value value;
     };
     return reinterpret_cast<const Anywhere*>(first)->value;
 }
-template <class T, class Value> void storeWhole(T* first, const Value& value) {
+template <class T, class Value> void storeRegister(T* first, const Value& value) {
     std::memcpy(static_cast<void*>(first), &value, sizeof value);
 }
 
 // Two elements from a on and two from b on.
 inline Lanes<float, 4> twoAndTwo(const float* a, const float* b) {
-    return __builtin_shufflevector(loadWhole<Lanes<float, 2>>(a), loadWhole<Lanes<float, 2>>(b), 0, 1, 2, 3);
+    return __builtin_shufflevector(loadRegister<Lanes<float, 2>>(a), loadRegister<Lanes<float, 2>>(b), 0, 1, 2, 3);
 }
 
 // As many registers as they have lanes: lanes and registers exchanged.
@@ -47,17 +47,17 @@ template <int... lane> Lanes<float, 4> pick(Lanes<float, 4> v) {
 }
 
 // An element for each lane: that of lane l is at `at(l)`.
-template <int lanes, class T, class At> RealOf<T, lanes> loadEach(const At& at) {
-    const auto all = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadWhole<T>(at(lane))...}; };
+template <int lanes, class T, class At> RealOf<T, lanes> loadLanes(const At& at) {
+    const auto all = [&]<int... lane>(std::integer_sequence<int, lane...>) { return RealOf<T, lanes>{loadRegister<T>(at(lane))...}; };
     return all(std::make_integer_sequence<int, lanes>{});
 }
 
 // ---- Elements that lie anywhere: element j of lane l is at `at(l, j)` ----
 
-template <int n, int lanes, class T, class At> void load(RealOf<T, lanes>* elements, const At& at) {
-    for (int j = 0; j < n; ++j) elements[j] = loadEach<lanes, T>([&](int l) { return at(l, j); });
+template <int n, int lanes, class T, class At> void loadApart(RealOf<T, lanes>* elements, const At& at) {
+    for (int j = 0; j < n; ++j) elements[j] = loadLanes<lanes, T>([&](int l) { return at(l, j); });
 }
-template <int n, int lanes, class T, class At> void store(const RealOf<T, lanes>* elements, const At& at) {
+template <int n, int lanes, class T, class At> void storeApart(const RealOf<T, lanes>* elements, const At& at) {
     for (int j = 0; j < n; ++j) {
         T* places[lanes];  // found first: after each write, GCC would read the pointers to them again
         for (int l = 0; l < lanes; ++l) places[l] = at(l, j);
@@ -75,9 +75,9 @@ template <int lanes> constexpr int blockOf(int n) {
 
 template <int size, int lanes, class T, class At> void loadBlock(RealOf<T, lanes>* block, const At& at) {
     if constexpr (size == 1) {
-        block[0] = loadEach<lanes, T>(at);
+        block[0] = loadLanes<lanes, T>(at);
     } else if constexpr (size == lanes) {  // a register from each member, then one for each element
-        for (int l = 0; l < lanes; ++l) block[l] = loadWhole<RealOf<T, lanes>>(at(l));
+        for (int l = 0; l < lanes; ++l) block[l] = loadRegister<RealOf<T, lanes>>(at(l));
         transpose(block);
     } else {
         const Lanes<T, lanes> low = twoAndTwo(at(0), at(1)), high = twoAndTwo(at(2), at(3));
@@ -87,12 +87,12 @@ template <int size, int lanes, class T, class At> void loadBlock(RealOf<T, lanes
 }
 template <int size, int lanes, class T, class At> void storeBlock(const RealOf<T, lanes>* block, const At& at) {
     if constexpr (size == 1) {
-        store<1, lanes, T>(block, [&](int l, int) { return at(l); });
+        storeApart<1, lanes, T>(block, [&](int l, int) { return at(l); });
     } else if constexpr (size == lanes) {
         RealOf<T, lanes> members[lanes];
         for (int j = 0; j < lanes; ++j) members[j] = block[j];
         transpose(members);
-        for (int l = 0; l < lanes; ++l) storeWhole(at(l), members[l]);
+        for (int l = 0; l < lanes; ++l) storeRegister(at(l), members[l]);
     } else {
         const __m128 low = _mm_unpacklo_ps(block[0], block[1]), high = _mm_unpackhi_ps(block[0], block[1]);
         _mm_storel_pi(reinterpret_cast<__m64*>(at(0)), low);
@@ -115,21 +115,21 @@ template <int n, int lanes, class T, class At> void storeAdjacent(const RealOf<T
 
 // ---- Either of them, in any Real: element j of lane l is at `place(l, j)` ----
 
-template <int n, Elements elements, class Real, class Place> void loadFrom(Real* values, const Place& place) {
+template <int n, Elements elements, class Real, class Place> void loadElements(Real* values, const Place& place) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     if constexpr (lanes > fullLanes<T>) {  // two registers
         Lanes<T, lanes / 2> first[n], second[n];
-        loadFrom<n, elements>(first, place);
-        loadFrom<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
+        loadElements<n, elements>(first, place);
+        loadElements<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
         for (int j = 0; j < n; ++j) values[j] = {first[j], second[j]};
     } else if constexpr (elements == Elements::adjacent) {
         loadAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
     } else {
-        load<n, lanes, T>(values, place);
+        loadApart<n, lanes, T>(values, place);
     }
 }
-template <int n, Elements elements, class Real, class Place> void storeTo(const Real* values, const Place& place) {
+template <int n, Elements elements, class Real, class Place> void storeElements(const Real* values, const Place& place) {
     using T = NumberOf<Real>;
     constexpr int lanes = lanesOf<Real>;
     if constexpr (lanes > fullLanes<T>) {
@@ -138,12 +138,12 @@ template <int n, Elements elements, class Real, class Place> void storeTo(const 
             first[j] = values[j].a;
             second[j] = values[j].b;
         }
-        storeTo<n, elements>(first, place);
-        storeTo<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
+        storeElements<n, elements>(first, place);
+        storeElements<n, elements>(second, [&](int l, std::ptrdiff_t j) { return place(lanes / 2 + l, j); });
     } else if constexpr (elements == Elements::adjacent) {
         storeAdjacent<n, lanes, T>(values, [&](int l) { return place(l, 0); });
     } else {
-        store<n, lanes, T>(values, place);
+        storeApart<n, lanes, T>(values, place);
     }
 }
 
@@ -154,7 +154,7 @@ template <int width, class Rows> auto columnOf(const Rows& rows, int j) {
     using T = decltype(load(rows));
     static_assert(sizeof(T) == 8 || width <= 3);
     const auto from = [=](int e) {
-        auto whole = loadWhole<Lanes<T, fullLanes<T>>>(rows + e);
+        auto whole = loadRegister<Lanes<T, fullLanes<T>>>(rows + e);
         if constexpr (sizeof(T) == 8) asm("" : "+x"(whole));  // else GCC reads parts of it again
         return whole;
     };

@@ -70,7 +70,9 @@ template <int length, class T> struct RepeatedNumbers { Lanes<T, fullLanes<T>> n
 template <int length, class T> struct JoinedNumbers {
     const T* first;
 
-    auto member(std::ptrdiff_t k) const { return RepeatedNumbers<length, T>{loadWhole<Lanes<T, fullLanes<T>>>(first + k * fullLanes<T>)}; }
+    auto member(std::ptrdiff_t k) const {
+        return RepeatedNumbers<length, T>{loadRegister<Lanes<T, fullLanes<T>>>(first + k * fullLanes<T>)};
+    }
 };
 template <int length, class T> auto joined(const Numbers<StandardView<const T>>& numbers) {
     return JoinedNumbers<length, T>{numbers.view.base};

@@ -8,7 +8,7 @@
 namespace vmkm::elementwise {
 
 // Register r of a row, which begins with element j. A row is an address, or in registers already, or a number that stands for each element.
-template <int lanes, class T> auto registerOf(const T* row, int, std::ptrdiff_t j) { return loadWhole<RealOf<T, lanes>>(row + j); }
+template <int lanes, class T> auto registerOf(const T* row, int, std::ptrdiff_t j) { return loadRegister<RealOf<T, lanes>>(row + j); }
 template <int lanes, std::floating_point T> T registerOf(T number, int, std::ptrdiff_t) { return number; }
 template <int lanes, class Row>
     requires requires(Row row) { row.part; }
@@ -22,15 +22,15 @@ void combineRow(Op op, std::ptrdiff_t length, T* dst, const Rows&... row) {
     const std::ptrdiff_t last = length - lanes;
     const auto end = results(std::max(registers - 1, 0), last);
     if constexpr (registers > 0) {
-        forEachConstant<registers - 1>([&](auto r) { storeWhole(dst + r * lanes, results(r, r * lanes)); });
+        forEachConstant<registers - 1>([&](auto r) { storeRegister(dst + r * lanes, results(r, r * lanes)); });
     } else {
         static_assert(!(requires { row.part; } || ...), "which register comes next is known only where they are counted");
         std::ptrdiff_t j = 0;
         for (; j + 7 * lanes < last; j += 8 * lanes)
-            forEachConstant<8>([&](auto r) { storeWhole(dst + j + r * lanes, results(0, j + r * lanes)); });
-        for (; j < last; j += lanes) storeWhole(dst + j, results(0, j));
+            forEachConstant<8>([&](auto r) { storeRegister(dst + j + r * lanes, results(0, j + r * lanes)); });
+        for (; j < last; j += lanes) storeRegister(dst + j, results(0, j));
     }
-    storeWhole(dst + last, end);
+    storeRegister(dst + last, end);
 }
 
 // All elements of all members in one row.

@@ -72,8 +72,8 @@ void eachVector(const StandardView<const float>& src, const StandardView<float>&
     };
     const auto four = [&](std::ptrdiff_t k) {
         Vec<n, Four> vectors;
-        loadFrom<n, elements>(vectors.at, [&](int l, std::ptrdiff_t j) { return src.member(k + l).at(0, j); });
-        storeTo<results, elements>(result(vectors).at, [&](int l, std::ptrdiff_t j) { return dst.member(k + l).at(0, j); });
+        loadElements<n, elements>(vectors.at, [&](int l, std::ptrdiff_t j) { return src.member(k + l).at(0, j); });
+        storeElements<results, elements>(result(vectors).at, [&](int l, std::ptrdiff_t j) { return dst.member(k + l).at(0, j); });
     };
     // A result of four elements fills a register alone. Of results that overlap, the last one wins: they are stored one by one. Elements
     // that lie apart may alternate with those of other points, which is no overlap.

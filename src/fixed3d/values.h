@@ -76,7 +76,7 @@ template <class Value> struct From {
 
     operator Value() const {
         if constexpr (std::is_same_v<Value, Matrix4>)
-            return {{loadWhole<Four>(base), loadWhole<Four>(base + 4), loadWhole<Four>(base + 8), loadWhole<Four>(base + 12)}};
+            return {{loadRegister<Four>(base), loadRegister<Four>(base + 4), loadRegister<Four>(base + 8), loadRegister<Four>(base + 12)}};
         else return Value::each([this](int i) { return load(base + i); });
     }
 };

@@ -43,9 +43,9 @@ template <class Source, class Target> void copyOneByOne(Source src, Target dst, 
 // Adjacent elements of a known number: all are read before one is written.
 template <int bytes, class T> void copyAtOnce(const T* from, T* to) {
     constexpr int part = bytes >= 16 ? 16 : bytes >= 8 ? 8 : 4;
-    const auto first = loadWhole<Lanes<char, part>>(from);
+    const auto first = loadRegister<Lanes<char, part>>(from);
     if constexpr (bytes > part) copyAtOnce<bytes - part>(shifted(from, part), shifted(to, part));
-    storeWhole(to, first);
+    storeRegister(to, first);
 }
 
 // `length` is a number, or a Constant.

@@ -15,7 +15,7 @@ template <int width, int height, class Source, class Target>
     const Source src = knownArray(source);  // copies stay in registers: a store might change what a reference refers to
     const Target dst = knownArray(target);
     repeat<width * height <= 9 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
-        const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadWhole<RealOf<T, lanes>>(from + e); };
+        const auto at = [from = src.member(k).base]<int lanes>(std::ptrdiff_t e) { return loadRegister<RealOf<T, lanes>>(from + e); };
         transposeWhole<width, height>(at, dst.member(k).base);
     });
 }

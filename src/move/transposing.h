@@ -18,14 +18,14 @@ template <class T> Square<T> transposed(Square<T> square) {
 template <class T> Square<T> squareAt(const Matrix<const T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
     const T* const first = inOwnRegister(matrix.at(i, 0) + j);  // else GCC keeps an address for each row, and runs out of registers
     Square<T> square;
-    for (int r = 0; r < fullLanes<T>; ++r) square.row[r] = loadWhole<Lanes<T, fullLanes<T>>>(shifted(first, r * matrix.rowStride));
+    for (int r = 0; r < fullLanes<T>; ++r) square.row[r] = loadRegister<Lanes<T, fullLanes<T>>>(shifted(first, r * matrix.rowStride));
     return square;
 }
 // Without its first `done` rows.
 template <class T> void storeSquare(const Square<T>& square, const Matrix<T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j, int done = 0) {
     T* const first = inOwnRegister(matrix.at(i, 0) + j);
     for (int r = 0; r < fullLanes<T>; ++r)
-        if (r >= done) storeWhole(shifted(first, r * matrix.rowStride), square.row[r]);
+        if (r >= done) storeRegister(shifted(first, r * matrix.rowStride), square.row[r]);
 }
 
 // A matrix in squares; the last ones of a row or a column reach back over others. `at(i, j)` gives that of the source from element (i, j)
@@ -101,7 +101,7 @@ template <int width, int height, class T, class At> void transposeWhole(const At
             return square;
         };
         const auto storeIn = [to](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) {
-            for (int r = 0; r < lanes; ++r) storeWhole(to + (i + r) * width + j, square.row[r]);
+            for (int r = 0; r < lanes; ++r) storeRegister(to + (i + r) * width + j, square.row[r]);
         };
         transposeSquares<T>({height, width}, squareFrom, storeIn);
     } else {

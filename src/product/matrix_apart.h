@@ -51,7 +51,7 @@ template <int lanes, class T, template <class> class View> void multiplyGroups(s
             if (areSideBySide(view, group)) {
                 const auto first = view.member(k);
                 for (int i = 0; i < lines; ++i)
-                    for (int l = 0; l < inner; ++l) *to++ = loadWhole<Real>(first.at(i, l));
+                    for (int l = 0; l < inner; ++l) *to++ = loadRegister<Real>(first.at(i, l));
             } else {
                 const auto from = groupView(view, k, group);
                 for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
@@ -67,8 +67,8 @@ template <int lanes, class T, template <class> class View> void multiplyGroups(s
                 const Real *row = rowsOfA + i * inner, *column = columnsOfB + j * inner;
                 Real total{};
                 for (int l = 0; l < inner; ++l) total = total + row[l] * column[l];
-                if (atOnce) storeWhole(first.at(i, j), total);
-                else storeTo<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
+                if (atOnce) storeRegister(first.at(i, j), total);
+                else storeElements<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
             }
     });
 }

@@ -31,7 +31,7 @@ template <int columns, class T> void multiplyColumns(Operands<T, Matrix> of, Pro
         withSum<T>(additions.ofRow<T>(first, of.rows), [&](const auto& sum) {
             for (int i = first; i < end; ++i) {
                 const Row row = sum(of.inner, [&](std::ptrdiff_t l) { return load(of.a.at(i, l)) * rowsOfB[l]; });
-                if (adjacent == Adjacent::nowhere) row.scatter([&](int j) { return of.d.at(i, j); });
+                if (adjacent == Adjacent::nowhere) row.storeApart([&](int j) { return of.d.at(i, j); });
                 else row.store(of.d.at(i, 0));
             }
         });

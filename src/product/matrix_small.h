@@ -29,7 +29,7 @@ void loadRows(InRegisters<T, most>* rows, const Factor& b, std::ptrdiff_t column
         for (int l = 0; l < inner; ++l) rows[l] = Row::load(b.at(l, 0), columns);
     } else if constexpr (adjacent == Adjacent::nowhere) {
         Factor from = b;
-        for (int l = 0; l < inner; ++l, toNextRow(from)) rows[l] = Row::gather([&](int j) { return from.at(0, j); });
+        for (int l = 0; l < inner; ++l, toNextRow(from)) rows[l] = Row::loadApart([&](int j) { return from.at(0, j); });
     } else {  // as many columns at a time as a register has lanes, transposed there; a constant r keeps them in registers
         // The last of an odd number of columns goes into both lanes, of which the first is stored over: to transpose it with the column
         // before takes 1.1 times as long.
@@ -65,7 +65,7 @@ void multiplyMembers(std::ptrdiff_t count, const Operands<T, View>& operands, co
         const auto multiplyNext = [&]<Stepping by>(std::ptrdiff_t some) {
             for (std::ptrdiff_t i = 0; i < some; ++i, toNextRow(from), toNextRow(to)) {
                 const auto row = sumOfKnown<T, by, inner>([&](int l) { return load(from.at(0, l)) * rowsOfB[l]; });
-                if constexpr (adjacent == Adjacent::nowhere) row.scatter([&](int j) { return to.at(0, j); });
+                if constexpr (adjacent == Adjacent::nowhere) row.storeApart([&](int j) { return to.at(0, j); });
                 else row.store(to.base, columns);
             }
         };

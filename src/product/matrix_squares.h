@@ -32,13 +32,13 @@ void multiplyOrder2(std::ptrdiff_t count, const Operands<float, View>& operands,
 // Reads the rows of a 4x4 matrix; or its columns, where those are adjacent. Returns whether it is rows.
 inline bool load4x4(Lanes<float, 4>* lines, const Matrix<const float>& m) {
     const bool inRows = m.elemStride == sizeof(float);
-    for (int i = 0; i < 4; ++i) lines[i] = loadWhole<Lanes<float, 4>>(inRows ? m.at(i, 0) : m.at(0, i));
+    for (int i = 0; i < 4; ++i) lines[i] = loadRegister<Lanes<float, 4>>(inRows ? m.at(i, 0) : m.at(0, i));
     return inRows;
 }
 template <bool rowsOfA> void multiplyLines(const Lanes<float, 4>* a, const Lanes<float, 4>* rowsOfB, const Matrix<float>& d) {
     forEachConstant<4>([&](auto i) {
         const auto term = [&](auto l) { return (rowsOfA ? pick<l, l, l, l>(a[i]) : pick<i, i, i, i>(a[l])) * rowsOfB[l]; };
-        storeWhole(d.at(i, 0), term(Constant<0>{}) + term(Constant<1>{}) + term(Constant<2>{}) + term(Constant<3>{}));
+        storeRegister(d.at(i, 0), term(Constant<0>{}) + term(Constant<1>{}) + term(Constant<2>{}) + term(Constant<3>{}));
     });
 }
 inline void multiply4x4(const Matrix<const float>& a, const Matrix<const float>& b, const Matrix<float>& d) {
@@ -70,7 +70,7 @@ void multiplySquares(std::ptrdiff_t count, const Operands<T, View>& operands, co
         auto to = d.member(k);
         for (int i = 0; i < order; ++i, toNextRow(from), toNextRow(to)) {
             const auto row = sumOfKnown<T, by, order>([&](int l) { return load(from.at(0, l)) * rowsOfB[l]; });
-            if constexpr (adjacent == Adjacent::nowhere) row.scatter([&](int j) { return to.at(0, j); });
+            if constexpr (adjacent == Adjacent::nowhere) row.storeApart([&](int j) { return to.at(0, j); });
             else row.store(to.base);
         }
     }
@@ -91,7 +91,7 @@ void multiplySquaresOfPointers(std::ptrdiff_t count, const Operands<T, PerElemen
         for (int i = 0; i < rows; ++i, toNextRow(from))
             rowsOfD[i] = sumOfKnown<T, by, order>([&](int l) { return load(from.at(0, l)) * rowsOfB[l]; });
         auto to = d.member(k);
-        for (int i = 0; i < rows; ++i, toNextRow(to)) rowsOfD[i].scatter([&](int j) { return to.at(0, j); });
+        for (int i = 0; i < rows; ++i, toNextRow(to)) rowsOfD[i].storeApart([&](int j) { return to.at(0, j); });
     }
 }
 

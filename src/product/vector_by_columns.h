@@ -36,7 +36,7 @@ template <class T, int terms, class Registers> struct KeptColumns {
     template <class M> void read(const M& matrix, const Registers& registers) {
         for (int j = 0; j < terms; ++j) {
             registers.forEach([&](int r, int first) {
-                columns[r][j] = InRegisters<T, Registers::size>::gather([&](int l) { return matrix.at(first + l, j); }).part[0];
+                columns[r][j] = InRegisters<T, Registers::size>::loadApart([&](int l) { return matrix.at(first + l, j); }).part[0];
             });
             lastRow[j] = load(matrix.at(registers.count() - 1, j));
         }
@@ -50,7 +50,7 @@ template <class T, int terms> struct AdjacentColumns {
 
     template <int size> auto column(int /*r*/, int first, int j) const {
         const T* const begin = matrix.at(0, j) + first;
-        if (size == 3 && j < terms - 1) return loadWhole<Lanes<T, fullLanes<T>>>(begin);  // faster with an element of the next column
+        if (size == 3 && j < terms - 1) return loadRegister<Lanes<T, fullLanes<T>>>(begin);  // faster with an element of the next column
         return InRegisters<T, size>::load(begin).part[0];
     }
     T last(int i, int j) const { return load(matrix.at(i, j)); }
@@ -66,11 +66,11 @@ template <class T, int terms> struct ShortRows {
         if constexpr (size == lanes) {
             return columnOf<terms>(begin, j);
         } else if constexpr (size == 1 || all < lanes) {
-            return InRegisters<T, size>::gather([&](int i) { return begin + i * terms + j; }).part[0];
+            return InRegisters<T, size>::loadApart([&](int i) { return begin + i * terms + j; }).part[0];
         } else {  // floats, of which two reads hold a column; the second one serves all columns
             const TwoRegisters<lanes> from{std::min(j, all - lanes), all - lanes};
             const auto lane = [&](int i) { return from.lane(std::min(i, size - 1) * terms + j); };
-            const auto low = loadWhole<Lanes<float, 4>>(begin + from.low), high = loadWhole<Lanes<float, 4>>(begin + from.high);
+            const auto low = loadRegister<Lanes<float, 4>>(begin + from.low), high = loadRegister<Lanes<float, 4>>(begin + from.high);
             return __builtin_shuffle(low, high, Lanes<int, 4>{lane(0), lane(1), lane(2), lane(3)});
         }
     }

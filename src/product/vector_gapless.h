@@ -45,7 +45,8 @@ template <auto places, int n, class T> Lanes<T, fullLanes<T>> elementsAt(const T
         constexpr TwoRegisters<lanes> from{std::min(places.front(), n - lanes), std::max(places.back() + 1 - lanes, 0)};
         static_assert(from.hold(places));
         constexpr int a = from.lane(places[0]), b = from.lane(places[1]), c = from.lane(places[2]), d = from.lane(places[3]);
-        return __builtin_shufflevector(loadWhole<Lanes<T, lanes>>(p + from.low), loadWhole<Lanes<T, lanes>>(p + from.high), a, b, c, d);
+        return __builtin_shufflevector(loadRegister<Lanes<T, lanes>>(p + from.low), loadRegister<Lanes<T, lanes>>(p + from.high), a, b, c,
+                                       d);
     }
 }
 
@@ -62,9 +63,9 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     Results columns[terms], added{};  // of what is single, repeated for each member
     Value vector[terms];
     if constexpr (!call.matrices)
-        for (int j = 0; j < terms; ++j) columns[j] = Results::gather([&](int i) { return a.member(0).at(i % results, j); });
+        for (int j = 0; j < terms; ++j) columns[j] = Results::loadApart([&](int i) { return a.member(0).at(i % results, j); });
     if constexpr (!call.vectors) readSpread<false, terms, T>(vector, x.member(0));
-    if constexpr (call.hasAdded && !call.addedVectors) added = Results::gather([&](int i) { return b.member(0).at(0, i % results); });
+    if constexpr (call.hasAdded && !call.addedVectors) added = Results::loadApart([&](int i) { return b.member(0).at(0, i % results); });
 
     std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {

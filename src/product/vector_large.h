@@ -19,7 +19,8 @@ InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t
 #pragma GCC unroll 2
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
-            for (int r = 0; r < rows; ++r) partial[l / lanes][r] += loadWhole<Value>(row[r] + j + l) * loadWhole<Value>(vector + j + l);
+            for (int r = 0; r < rows; ++r)
+                partial[l / lanes][r] += loadRegister<Value>(row[r] + j + l) * loadRegister<Value>(vector + j + l);
     static_assert(by.partials <= 2 * lanes);  // only floats go in steps of eight here
     if constexpr (by.partials > lanes)
         for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
@@ -29,7 +30,7 @@ InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t
         std::copy_n(partial[0] + Rows::first(r), lanes, ofRows);
         total.part[r] = sumsOfLanes(ofRows);
     }
-    for (; j < terms; ++j) total = total + load(vector + j) * Rows::gather([&](int r) { return row[r] + j; });
+    for (; j < terms; ++j) total = total + load(vector + j) * Rows::loadApart([&](int r) { return row[r] + j; });
     return total;
 }
 
@@ -46,11 +47,11 @@ template <class T, int rows> InRegisters<T, rows> sumsInTurn(const Matrix<const 
         for (int r = 0; r < Rows::registers; ++r) {
             Value product[lanes];
             for (int l = 0; l < lanes; ++l)
-                product[l] = loadWhole<Value>(row[std::min(Rows::first(r) + l, rows - 1)] + j) * loadWhole<Value>(vector + j);
+                product[l] = loadRegister<Value>(row[std::min(Rows::first(r) + l, rows - 1)] + j) * loadRegister<Value>(vector + j);
             transpose(product);
             for (int l = 0; l < lanes; ++l) total.part[r] += product[l];
         }
-    for (; j < terms; ++j) total = total + load(vector + j) * Rows::gather([&](int r) { return row[r] + j; });
+    for (; j < terms; ++j) total = total + load(vector + j) * Rows::loadApart([&](int r) { return row[r] + j; });
     return total;
 }
 
@@ -62,14 +63,14 @@ void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const
     constexpr Stepping usual = usualStepping<T>(rule);
     const auto term = [&](std::ptrdiff_t j) {
         if constexpr (lines == Lines::columns) return load(vector.at(0, j)) * Results::load(matrix.at(i, j));
-        else return load(vector.at(0, j)) * Results::gather([&](int l) { return matrix.at(i + l, j); });
+        else return load(vector.at(0, j)) * Results::loadApart([&](int l) { return matrix.at(i + l, j); });
     };
     Results total;
     if constexpr (lines == Lines::rows && usual == inTurn) total = sumsInTurn<T, size>(matrix, i, vector.at(0, 0), terms);
     else if constexpr (lines == Lines::rows) total = sumsAlongRows<T, usual, size>(matrix, i, vector.at(0, 0), terms);
     else total = sumIn<T, usual>(terms, term);
-    if constexpr (hasAdded) total = total + Results::gather([&](int l) { return added.at(0, i + l); });
-    if constexpr (lines == Lines::none) total.scatter([&](int l) { return to.at(0, i + l); });
+    if constexpr (hasAdded) total = total + Results::loadApart([&](int l) { return added.at(0, i + l); });
+    if constexpr (lines == Lines::none) total.storeApart([&](int l) { return to.at(0, i + l); });
     else total.store(to.at(0, i));
 }
 

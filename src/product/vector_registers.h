@@ -36,7 +36,7 @@ template <class T, int known, bool differ> struct ResultRegisters {
 // Elements `first` to first + size - 1 of a vector.
 template <int size, bool apart, class T, class M> Lanes<T, fullLanes<T>> readPart(const M& vector, int first) {
     using Part = InRegisters<T, size>;
-    if constexpr (apart) return Part::gather([&](int l) { return vector.at(0, first + l); }).part[0];
+    if constexpr (apart) return Part::loadApart([&](int l) { return vector.at(0, first + l); }).part[0];
     else return Part::load(vector.base + first).part[0];
 }
 // Those before `begin` may be left out.

@@ -9,8 +9,8 @@ template <class T> struct Product {
 
     friend Product operator+(Product place, std::ptrdiff_t j) { return {place.x + j, place.y + j}; }
     friend T load(Product place) { return vmkm::load(place.x) * vmkm::load(place.y); }
-    template <class Value> friend Value loadWhole(Product place) {
-        return vmkm::loadWhole<Value>(place.x) * vmkm::loadWhole<Value>(place.y);
+    template <class Value> friend Value loadRegister(Product place) {
+        return vmkm::loadRegister<Value>(place.x) * vmkm::loadRegister<Value>(place.y);
     }
     friend Lanes<float, 4> twoAndTwo(Product a, Product b) { return vmkm::twoAndTwo(a.x, b.x) * vmkm::twoAndTwo(a.y, b.y); }
 };
@@ -51,7 +51,7 @@ template <class X, int n> struct Multiples {
     Vector member(std::ptrdiff_t k) const { return {xs, k}; }
     template <class Real> Real term(const Real& x, std::ptrdiff_t j) const { return x * forAll<Real>(factors[j]); }
     template <class Register> Register inRegister(const Register& x, std::ptrdiff_t j) const {
-        return x * loadWhole<Register>(&factors[j]);
+        return x * loadRegister<Register>(&factors[j]);
     }
 };
 template <int n, class X, class Y> Multiples<X, n> multiplesOf(const X& xs, const Y& y) {

@@ -40,7 +40,7 @@ template <class T, int members> struct Block {
 // All columns of as many vectors as a register has lanes, which follow each other without gaps and begin at `first`.
 template <class Real, std::size_t n, class Place> void loadColumns(std::array<Real, n>& columns, const Place& first) {
     if constexpr (n == 3 && lanesOf<Real> == 4) {  // half the time that columnOf would take for products
-        const Real a = loadWhole<Real>(first), b = loadWhole<Real>(first + 4), c = loadWhole<Real>(first + 8);
+        const Real a = loadRegister<Real>(first), b = loadRegister<Real>(first + 4), c = loadRegister<Real>(first + 8);
         const Real low = __builtin_shufflevector(a, b, 1, 2, 4, 5), high = __builtin_shufflevector(b, c, 2, 3, 5, 6);
         columns[0] = __builtin_shufflevector(a, high, 0, 3, 4, 6);
         columns[1] = __builtin_shufflevector(low, high, 0, 2, 5, 7);
@@ -134,7 +134,7 @@ template <int count, Neighbours neighbours, class Terms> struct Members {
     // As many as a register has lanes, from there on: of member m.
     auto inRegister(int m, std::ptrdiff_t i, std::ptrdiff_t j) const {
         using Register = typename Block::Register;
-        if constexpr (adjacent) return terms.inRegister(loadWhole<Register>(place(m, i, j)), j);
+        if constexpr (adjacent) return terms.inRegister(loadRegister<Register>(place(m, i, j)), j);
         else {
             Register x;
             for (int l = 0; l < lanes; ++l) x[l] = load(place(m, i, j + l));
@@ -161,8 +161,8 @@ private:
         else return member[m].at(i, j);
     }
     Real element(std::ptrdiff_t i, std::ptrdiff_t j) const {
-        if constexpr (neighbours == Neighbours::acrossMembers) return loadWhole<Real>(place(0, i, j));
-        else return loadEach<members, T>([&](int m) { return place(m, i, j); });
+        if constexpr (neighbours == Neighbours::acrossMembers) return loadRegister<Real>(place(0, i, j));
+        else return loadLanes<members, T>([&](int m) { return place(m, i, j); });
     }
 };
 

@@ -11,7 +11,7 @@ template <class Real> struct FoundDeterminants {
     static constexpr bool inDoubt = false;  // only a Range knows
 
     // Writes a whole register, also for a group with fewer members.
-    template <class Destination> void storeTo(const Destination& dst) const { storeWhole(dst[0].at(0, 0), determinants); }
+    template <class Destination> void storeTo(const Destination& dst) const { storeRegister(dst[0].at(0, 0), determinants); }
 };
 
 // Long and rare: one function for all ways in which elements may lie.

@@ -89,7 +89,7 @@ template <class Source, class Destination>
     Lanes<float, 4> rows[4], largest{};
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) rows[i] = Row::load(from.at(i, 0)).part[0];
-        else rows[i] = Row::gather([&](int j) { return from.at(i, j); }).part[0];
+        else rows[i] = Row::loadApart([&](int j) { return from.at(i, j); }).part[0];
         largest = larger(magnitude(rows[i]), largest);
     }
     const Determinant4 determinant(inPairs(rows));
@@ -101,7 +101,7 @@ template <class Source, class Destination>
     }
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) Row{{rows[i]}}.store(to.at(i, 0));
-        else Row{{rows[i]}}.scatter([&](int j) { return to.at(i, j); });
+        else Row{{rows[i]}}.storeApart([&](int j) { return to.at(i, j); });
     }
     return vmkmOk;
 }

@@ -40,7 +40,7 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
         const auto given = placesOf(b, 0);
         for (int i = 0; i < n; ++i) {
             RealOf<T, B::lanes> value;
-            loadFrom<1, B::elements>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
+            loadElements<1, B::elements>(&value, [&](int l, int) { return given(l, place(pivotOrder[shared ? 0 : l], i)); });
             x[i] = value;
         }
     }

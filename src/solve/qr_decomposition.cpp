@@ -17,17 +17,17 @@ template <class Real, class Columns> struct ColumnsOf {
 
     template <class Element> static Columns load(const Element* first) {
         if constexpr (width == 1) return *first;
-        else if constexpr (!areTwoRegisters) return loadWhole<Columns>(first);
-        else return {loadWhole<decltype(Columns::a)>(first), loadWhole<decltype(Columns::b)>(first + width / 2)};
+        else if constexpr (!areTwoRegisters) return loadRegister<Columns>(first);
+        else return {loadRegister<decltype(Columns::a)>(first), loadRegister<decltype(Columns::b)>(first + width / 2)};
     }
     template <class Element> static void store(Element* first, const Columns& columns) {
         if constexpr (width == 1) {
             *first = columns;
         } else if constexpr (!areTwoRegisters) {
-            storeWhole(first, columns);
+            storeRegister(first, columns);
         } else {
-            storeWhole(first, columns.a);
-            storeWhole(first + width / 2, columns.b);
+            storeRegister(first, columns.a);
+            storeRegister(first + width / 2, columns.b);
         }
     }
 };

@@ -126,9 +126,9 @@ void subtractMultiples(const Row& row, const Row (&others)[count], const Real (&
     if constexpr (std::is_pointer_v<Row> && std::is_floating_point_v<Real>) {
         using Register = Lanes<Real, fullLanes<Real>>;
         for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
-            Register rest = loadWhole<Register>(row + j);
-            for (std::size_t s = 0; s < count; ++s) rest = rest - loadWhole<Register>(others[s] + j) * multiples[s];
-            storeWhole(row + j, rest);
+            Register rest = loadRegister<Register>(row + j);
+            for (std::size_t s = 0; s < count; ++s) rest = rest - loadRegister<Register>(others[s] + j) * multiples[s];
+            storeRegister(row + j, rest);
         }
     }
     for (; j < end; ++j) {
