@@ -91,7 +91,12 @@ private:
                            int results) {
         const auto use = [&]<Layout known>() {
             constexpr CallAdditions ofCall = additions.template ofCall<T, Description>(known);
-            constexpr VectorCall call{adjacentLines(known, A::transposed), A::array, X::array, B::array, hasAdded};
+            constexpr VectorCall call{.lines = adjacentLines(known, A::transposed),
+                                      .matrices = A::array,
+                                      .vectors = X::array,
+                                      .addedVectors = B::array,
+                                      .hasAdded = hasAdded,
+                                      .turned = known == Layout::turned};
             VectorProducts<ofCall, call, Source, Result>{a, x, b, d, terms, results}.multiply(count);
         };
         if constexpr (hasAligned<T, Description>)

@@ -24,6 +24,13 @@ struct ShapeAdditions {
     constexpr ShapeAdditions(int products, bool hasLast) : step(products), differ(hasLast && products > 1) {}
 };
 
+// Whether a text adds up the products 0 ... terms - 1, each of them once, and b only where there is one.
+constexpr bool combines(std::string_view text, int terms, bool hasAdded) {
+    for (char product = '0'; product <= '9'; ++product)
+        if (std::ranges::count(text, product) != (product < '0' + terms)) return false;
+    return std::ranges::count(text, 'b') <= hasAdded;
+}
+
 // The sum of term(0) ... term(terms - 1), and of b if there is one. A term is a number, or a register with the terms of several results.
 template <class T, ShapeAdditions additions, bool isLast, int terms, bool hasAdded, class Term, class Value>
 Value sumOf(const Term& term, const Value& b) {
@@ -34,6 +41,7 @@ Value sumOf(const Term& term, const Value& b) {
         const Value total = sumOfKnown<T, Stepping{step, step}, terms>(term);
         return hasAdded ? total + b : total;
     } else {
+        static_assert(combines(text, terms, hasAdded), "these additions are for another number of terms");
         const auto letter = [&](int l) { return l < terms ? term(l) : b; };
         const Value total = sum<order, 0, text.size()>(letter);
         return hasAdded && text.find('b') == text.npos ? total + b : total;

@@ -26,6 +26,19 @@ template <StepRule rule, Lines lines, class T, template <class> class View> void
     else multiplyVectors<rule, lines, true>(count, of);
 }
 
+// Whether a single row behind blocks of four adds up as one of the two rules says, whichever factors are used transposed.
+template <class T> constexpr bool isLastRowKnown() {
+    for (const bool transposed1 : {false, true})
+        for (const bool transposed2 : {false, true}) {
+            const Stepping last = ProductAdditions{Sums::byRows, transposed1, transposed2}.template ofRow<T>(4, 5);
+            if (last != lastStepping<T>(StepRule::ofColumn, 0, 1, Place::first) &&
+                last != lastStepping<T>(StepRule::ofColumnTransposed, 0, 1, Place::first))
+                return false;
+        }
+    return true;
+}
+static_assert(isLastRowKnown<float>() && isLastRowKnown<double>());
+
 }  // namespace
 
 template <class T, template <class> class View>

@@ -8,16 +8,17 @@
 namespace vmkm::product {
 
 // Kernels are made for so many terms, and for common shapes of at most as many results. Longer rows are for vector_large.h, and so are some
-// of more than seven terms: see mostOneByOne.
-inline constexpr int mostVectorTerms = 12;
+// of more than seven terms: see mostOneByOne. Few callers have long ones that lie column by column.
+inline constexpr int mostVectorTerms = 12, mostTurnedTerms = 9;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
-// does not. Where elements lie apart, or members have pointers, only the first `mostCommon` shapes have one: all would take 350 KB more. Of
-// adjacent elements, single products and few vectors with one matrix have one only for the squares among those. Add a shape at the end; or,
-// for every layout, among the first ones, and raise `mostCommon`.
+// does not. Where elements lie apart, members have pointers, or matrices lie column by column, only the first `mostCommon` shapes have one:
+// all would take hundreds of KB more. Of adjacent elements, single products and few vectors with one matrix have one only for the squares
+// among those. Add a shape at the end; or, for every layout, among the first ones, and raise `mostCommon`.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                               {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
-inline constexpr int mostCommon = 9;
+inline constexpr int mostCommon = 11;
+static_assert(std::all_of(commonShapes, commonShapes + mostCommon, [](SmallShape s) { return s.terms <= mostTurnedTerms; }));
 // Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: with them, such a shape would not be fast.
 static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
@@ -26,8 +27,8 @@ static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
 
 // The shapes that have kernels: the first `common` ones from above; then, for each number of terms, those of `few` results and less, and
 // last the shape of any number of results, which is written 0.
-template <int common, int few> struct KernelShapes {
-    static constexpr int count = common + mostVectorTerms * (few + 1);
+template <int common, int few, int mostTerms> struct KernelShapes {
+    static constexpr int count = common + mostTerms * (few + 1);
 
     static constexpr SmallShape at(int place) {
         if (place < common) return commonShapes[place];
@@ -41,7 +42,7 @@ template <int common, int few> struct KernelShapes {
     // The same, from a table.
     static int find(int terms, int results) {
         static constexpr int most = mostVectorTerms + 1;  // as many results as that, or more, are any number
-        static constexpr auto places = tableOf<mostVectorTerms * most>([](auto i) -> char { return placeOf(i / most + 1, i % most + 1); });
+        static constexpr auto places = tableOf<mostTerms * most>([](auto i) -> char { return placeOf(i / most + 1, i % most + 1); });
         return places[(terms - 1) * most + std::min(results, most) - 1];
     }
 };
@@ -70,19 +71,21 @@ private:
     static constexpr bool hasRegisterKernels = call.matrices ? !call.apart() : call.vectors;
     static constexpr int fewestMembers = call.matrices ? 1 : 8;  // for which it pays to read first what they share
     static constexpr bool hasAllShapes = hasRegisterKernels && !call.apart() && isStandard<Source>;
-    using Shapes = KernelShapes<hasAllShapes ? std::size(commonShapes) : mostCommon, hasAllShapes ? lanes - 1 : 0>;
+    static constexpr int common = hasAllShapes && !call.turned ? std::size(commonShapes) : mostCommon;
+    static constexpr int mostTerms = call.turned ? mostTurnedTerms : mostVectorTerms;
+    using Shapes = KernelShapes<common, hasAllShapes ? lanes - 1 : 0, mostTerms>;
     static_assert(Shapes::at(Shapes::placeOf(3, 3)).results == 3 && Shapes::at(Shapes::placeOf(4, 4)).results == 4 &&
                       Shapes::at(Shapes::placeOf(5, 5)).results == 5 && Shapes::at(Shapes::placeOf(6, 6)).results == 6,
                   "squares may have their own additions, so they need their own kernels");
     // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h.
-    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostVectorTerms : lastStep - 1;
+    static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : lastStep - 1;
     static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
 
     Rows rowsAt(Place place) const { return {results, additions.usualCount(terms, results, place)}; }
 
     // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
     int fillRegisters(int count, Rows rows) const {
-        if (!hasRegisterKernels || count < fewestMembers || terms > mostVectorTerms) return 0;
+        if (!hasRegisterKernels || count < fewestMembers || terms > mostTerms) return 0;
         if (terms >= lastStep && rows.usual < results) return 0;
         const Kernels& kernels = ownKernels();
         if (kernels.gapless && areGapless())
@@ -125,7 +128,7 @@ private:
         static constexpr auto kernels = tableOf<Shapes::count>([](auto place) {
             constexpr SmallShape shape = Shapes::at(place);
             Kernel* gapless = nullptr;
-            if constexpr (hasAllShapes && place < std::size(commonShapes)) gapless = gaplessKernel<shape>();
+            if constexpr (hasAllShapes && place < common) gapless = gaplessKernel<shape>();
             return Kernels{gapless, registerKernel<shape>(), kernelOfRows<shape, (place < mostCommon)>()};
         });
         return kernels[Shapes::find(terms, results)];
@@ -135,6 +138,7 @@ private:
     // lay anywhere.
     static constexpr VectorCall known = [] {
         VectorCall known = call;
+        known.turned = false;
         if (!call.matrices && !call.apart()) known.lines = Lines::rows;
         return known;
     }();
