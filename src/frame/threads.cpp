@@ -72,7 +72,7 @@ public:
     }
 };
 
-// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken.
+// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken, or those of the next call.
 struct alignas(cacheLine) Task {
     std::atomic<bool> hasCaller{false};
     Call* call = nullptr;  // which waits until no slice is unfinished: who has taken one may use it
@@ -86,7 +86,7 @@ struct alignas(cacheLine) Task {
         while (const auto number = slices.take(thread)) {
             if (thread != 0) moveTo(call->processors);
             call->complete(*number);
-            if (--unfinished == 0) unfinished.notify_all();
+            if (--unfinished == 0) unfinished.notify_all();  // the caller may have gone on: the next slice may be of another call
         }
     }
 
@@ -115,7 +115,7 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
     task.call = &call;
     task.unfinished = call.slices;
     task.helpers.fill(1, call.slices - 1);
-    task.slices.fill(0, call.slices - 1);
+    task.slices.fill(0, call.slices - 1);  // last: helpers that are still here from the call before begin at once
     const auto begun = Clock::now();
     task.work(0);
     // Slices take about the same time: what others have begun, they soon complete.
