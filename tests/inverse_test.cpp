@@ -431,6 +431,27 @@ TEST(Inverse, RowsAndColumnsHaveUnitsOfTheirOwn) {
     });
 }
 
+// Each column gets a unit before pivots are chosen; up to order 32, only in matrices that are in doubt. Which orders do so fixes the bits.
+TEST(Inverse, AboveOrder32UnitsOfColumnsChangeNoBits) {
+    inBothTypes([]<class T>() {
+        constexpr int n = 33;
+        Objects<T, As::standard, Kind::matrices> src(n, n, count), usual(n, n, count), dst(n, n, count);
+        std::vector<T> usualDeterminants(count), determinants(count);
+        const auto compute = [&](auto& inverses, auto& results) {
+            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), inverses, n, count), vmkmOk);
+            ASSERT_EQ(call(detMa, src, n, scratchFor<T>(n), results.data(), count), vmkmOk);
+        };
+        const auto exponent = [](int column) { return -(column % 3); };
+        fill(src, [&](int k, int i, int j) { return src(k, i, j) + (j == 0 ? 4 : 0); });  // the largest of each row, whatever the units
+        compute(usual, usualDeterminants);
+        fill(src, [&](int k, int i, int j) { return std::ldexp(src(k, i, j), exponent(j)); });
+        compute(dst, determinants);
+        expectElements(dst, [&](int k, int i, int j) { return std::ldexp(usual(k, i, j), -exponent(i)); });
+        for (int k = 0; k < count; ++k)
+            EXPECT_EQ(determinants[k], std::ldexp(usualDeterminants[k], -n)) << k;  // -n is the sum of all exponents
+    });
+}
+
 // Reflections of a diagonal matrix: its condition is known, and so is its inverse.
 TEST(Inverse, IsAsGoodAsItsConditionAllows) {
     everywhere([]<class T, As as>() {

@@ -12,6 +12,8 @@ namespace vmkm {
 // Up to this order, each algorithm has an Order; an Algorithm (groups.h) may name a larger one for itself. The compiler stops wherever a
 // larger Order would not add up like a Shape: it must.
 constexpr int largestKnownOrder = 6;
+// Up to this order, copies lie on the stack, several side by side. Larger matrices get units before determinants and inverses choose their
+// pivots: so another limit would change bits of both.
 constexpr int largestInBuffer = 32;
 
 // The size of square matrices whose order is a constant, so that everything stays in registers. All others have a Shape.
