@@ -5,10 +5,11 @@
 // The functions that multiply matrices by vectors.
 namespace vmkm::product {
 
-// The code, operand and length of an added vector that is not there.
+// The code, operand, length and view of an added vector that is not there.
 struct none {
     static constexpr bool array = false;
     template <class, class> using Operand = none;
+    none view(none) const { return {}; }
 };
 
 inline constexpr WorkLimits vectorLimits{.standard32f = {2500, 1440},
@@ -46,8 +47,9 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
 
         const auto a = used<A>(src1, stored);
         const auto x = src2.view(src2Length);
+        const auto b = src3.view(src3Length);
         const auto d = dst.view(Length{results});
-        const Layout layout = layoutOf<T, Description>(src1, src2, src3, dst, count.members);
+        const Layout layout = layoutOf<T, Description>(a, x, b, d, count.members);
         const bool isAdjacent = layout == Layout::adjacent || layout == Layout::aligned;
 
         const int64_t products = count.members * stored.elements();
@@ -64,7 +66,7 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
                 multiplyIn<T, Description>(layout, perObjectView(views)..., members, terms, results);
             else multiplyIn<T, Description>(layout, views..., members, terms, results);
         };
-        if constexpr (hasAdded) return inSlices(count, work, isAdjacent, noScratch, run, a, x, src3.view(src3Length), d);
+        if constexpr (hasAdded) return inSlices(count, work, isAdjacent, noScratch, run, a, x, b, d);
         else return inSlices(count, work, isAdjacent, noScratch, run, a, x, x, d);  // x stands for the b that is not there
     }
 
@@ -72,16 +74,18 @@ private:
     template <class Description> static constexpr bool isPerElement = std::is_same_v<Description, PerElement>;
     template <class T, class Description> static constexpr bool hasAligned = array&& additions.template haveAligned<T, Description>();
 
+    // Of the views, not of the caller's operands: kernels count on it.
     template <class T, class Description, class M, class V, class Added, class Result>
-    static Layout layoutOf(const M& matrix, const V& vector, const Added& added, const Result& result, int count) {
+    static Layout layoutOf(const M& a, const V& x, const Added& b, const Result& d, int count) {
         if constexpr (!isPerElement<Description>)
-            if (areAdjacent<T>(vector, added, result)) {
-                if (areAdjacent<T>(matrix)) {
+            if (areAdjacent<T>(x, b, d)) {
+                const M stored = A::transposed ? a.transposed() : a;
+                if (areAdjacent<T>(stored)) {
                     if constexpr (hasAligned<T, Description>)
-                        if ((vector.objStride | result.objStride) % 16 == 0 && count >= additions.alignedCount) return Layout::aligned;
+                        if ((x.objStride | d.objStride) % 16 == 0 && count >= additions.alignedCount) return Layout::aligned;
                     return Layout::adjacent;
                 }
-                if (matrix.rowStride == sizeof(T)) return Layout::turned;
+                if (stored.rowStride == sizeof(T)) return Layout::turned;
             }
         return Layout::apart;
     }

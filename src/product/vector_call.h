@@ -34,7 +34,10 @@ struct Rows {
 // The same vectors: where each element has a pointer, GCC now knows that the pointers are adjacent, and needs no register for each. That
 // takes 0.8 to 0.95 of the time.
 template <class View> View asVectors(View view) {
-    if constexpr (requires { view.elemStep; }) view.elemStep = 1;
+    if constexpr (requires { view.elemStep; }) {
+        if (view.elemStep != 1) __builtin_unreachable();  // where the sanitized tests stop
+        view.elemStep = 1;
+    }
     return view;
 }
 
