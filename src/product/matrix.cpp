@@ -46,6 +46,7 @@ template <class Code1, class Code2, OwnAdditions own = OwnAdditions{}> struct Pr
 
         const bool adjacent = haveAdjacentRows<T, Description>(src1, src2, dst);
         static_assert(std::max(own.template largest<T, Description>(true), own.template largest<T, Description>(false)) <= mostInPlace);
+        static_assert(own.template sums<T, Description>(false, 0) == Sums::inTurn, "kernels for elements apart know no steps");
         const int order = rows == inner && columns == inner ? inner : 0;  // of squares
         const ProductAdditions additions{own.template sums<T, Description>(adjacent, order), Code1::transposed, Code2::transposed};
 

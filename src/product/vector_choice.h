@@ -14,7 +14,8 @@ inline constexpr int mostVectorTerms = 12, mostTurnedTerms = 9;
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
 // does not. Where elements lie apart, members have pointers, or matrices lie column by column, only the first `mostCommon` shapes have one:
 // all would take hundreds of KB more. Of adjacent elements, single products and few vectors with one matrix have one only for the squares
-// among those. Add a shape at the end; or, for every layout, among the first ones, and raise `mostCommon`.
+// among those. Add a shape at the end; or, for every layout, among the first ones, and raise `mostCommon`. A matrix of five rows and three
+// columns is {3, 5}.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
                                               {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
 inline constexpr int mostCommon = 11;
