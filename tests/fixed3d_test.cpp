@@ -547,6 +547,16 @@ vmkmStatusCode transform3DH(const float* by, const float* points, float* dst) {
                                           12);
 }
 
+// Functions of angles. The sines and cosines of these four are far from the middle between two floats: every system rounds them alike.
+float angle(float random) { return std::array{0.75f, 0.875f, 1.625f, 2.125f}[bits(random) % 4]; }
+vmkmStatusCode rotationAxis(const float* axis, float random, float* dst) { return vmkmRotationAxis_v3m4_32f(axis, angle(random), dst); }
+vmkmStatusCode rotationYawPitchRoll(float* dst, float yaw, float pitch, float roll) {
+    return vmkmRotationYawPitchRoll_m4_32f(dst, angle(yaw), angle(pitch), angle(roll));
+}
+template <auto perspective> vmkmStatusCode perspectiveFov(float* dst, float random, float aspect, float zNear, float zFar) {
+    return perspective(dst, 2 * angle(random), aspect, zNear, zFar);
+}
+
 TEST(FixedSizes, HaveTheBitsOfTheirAdditions) {
     const auto expect = [](uint64_t expected, auto*... functions) {
         EXPECT_EQ(Checksum(functions...).value, expected) << std::hex << "0x" << Checksum(functions...).value;
@@ -560,6 +570,8 @@ TEST(FixedSizes, HaveTheBitsOfTheirAdditions) {
     expect(0x72febfc1a4336956, vmkmOrthoLH_m4_32f, vmkmOrthoRH_m4_32f, vmkmOrthoOffCenterLH_m4_32f, vmkmOrthoOffCenterRH_m4_32f);
     expect(0x54d3288045770978, vmkmPerspectiveLH_m4_32f, vmkmPerspectiveRH_m4_32f);
     expect(0xbc25f9587d3bd7de, vmkmPerspectiveOffCenterLH_m4_32f, vmkmPerspectiveOffCenterRH_m4_32f);
+    expect(0x57b6e77b0291e1b2, rotationAxis, rotationYawPitchRoll);
+    expect(0xb6b4902b6ba3731c, perspectiveFov<vmkmPerspectiveFovLH_m4_32f>, perspectiveFov<vmkmPerspectiveFovRH_m4_32f>);
     expect(0xe08879df3bd64da5, vmkmAffineTransform_m4v2_32f, vmkmAffineTransform_m4v3_32f, vmkmAffineTransform_m4v4_32f);
     expect(0x2a45aa1cbb047d3a, vmkmAffineTransformCoord_m4v2_32f, vmkmAffineTransformCoord_m4v3_32f);
     expect(0xaeca9a5f5d6f03da, vmkmAffineTransformNormal_m4v2_32f, vmkmAffineTransformNormal_m4v3_32f);
@@ -574,6 +586,7 @@ TEST(FixedSizes, HaveNoNegativeZeros) {
                                  matrix(vmkmRotationYawPitchRoll_m4_32f, 0, 0, 0), result<16>(vmkmLookAtLH_m4_32f, origin, ahead, up)};
     for (const Matrix& made : identities)
         for (size_t e = 0; e < 16; ++e) EXPECT_EQ(bits(made[e]), bits(identity[e])) << "element " << e << " of " << &made - identities;
+    EXPECT_EQ(bits(matrix(vmkmPerspectiveFovLH_m4_32f, 1, 1, 0, 1)[14]), bits(0.f));
     const Vec<4> none{};
     for (float element : result<4>(vmkmCrossProduct_v4_32f, none, none, none)) EXPECT_EQ(bits(element), bits(0.f));
 }

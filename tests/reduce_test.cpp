@@ -97,7 +97,7 @@ template <class Test> void forVectors(const Test& test) {
     for (int length : {1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 21}) {
         const Gaps aligned = {.object = -length & 3}, gapless, odd = {.object = 1, .shift = 1}, spaced = {.elem = 1};
         for (auto [first, second] :
-             {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {spaced, spaced}, {gapless, spaced}}) {
+             {std::pair{aligned, aligned}, {gapless, gapless}, {odd, aligned}, {aligned, odd}, {spaced, spaced}, {gapless, spaced}}) {
             SCOPED_TRACE(testing::Message() << "length " << length << ", " << first << " and " << second);
             test(length, first, second);
         }

@@ -156,6 +156,7 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
         {{1, 0, 0, 1}, {1, 1}, {0, -1, 1, 0}},
         {{1, 0, 0, 3}, {3, 1}, {0, -1, 1, 0}},
         {{-2, 0, 0, 0}, {-2, 0}, {-1, 0, 0, -1}, vmkmErrSingularMatrix},
+        {{-2, 0, 0, -0.}, {-2, 0}, {-1, 0, 0, -1}, vmkmErrSingularMatrix},
         {{0, 1, 1, 0}, {1, -1}, {h, -h, h, h}},
         {{1, 1, 1, 1}, {2, 0}, {h, -h, h, h}, vmkmErrSingularMatrix},
         {{0, 0, 0, 0}, {0, 0}, {0, -1, 1, 0}, vmkmErrSingularMatrix},

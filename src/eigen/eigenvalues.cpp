@@ -77,6 +77,7 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
     }
     using Group = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
     Group elements[elementsFor(largestInGroups, withVectors)], rows[largestInGroups], exponents[largestInGroups];
+    static_assert(sizeof elements + sizeof rows + sizeof exponents <= mostOfStack);
     return solveAll(memoryIn<Group>(elements, n, withVectors, {rows, exponents}));
 }
 

@@ -11,7 +11,7 @@
 namespace vmkm::general {
 
 // How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. Programs count on this size: what needs
-// more room takes it from the stack, as Origins do.
+// more room takes it from the stack, as Origins do, within mostOfStackPerRow.
 constexpr int64_t elementsFor(int64_t n, bool withVectors) { return n * ((withVectors ? 3 : 1) * n + 5); }
 
 // Memory for matrices, which become T, and for what they need. Before there are vectors, theirs is room for the other steps.

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <type_traits>
 
 #include "arithmetic/numbers.h"
 
@@ -8,6 +9,7 @@ namespace vmkm::general {
 
 // A square matrix, row after row.
 template <class Real> struct Square {
+    static_assert(std::is_constructible_v<Real, int>, "Real is a number or two registers: a single one can't be made from a number");
     Real* elements;
     std::ptrdiff_t n;
 

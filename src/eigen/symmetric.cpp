@@ -11,7 +11,7 @@ namespace {
 using namespace symmetric;
 
 template <class Real> constexpr NumberOf<Real> notANumber = std::numeric_limits<NumberOf<Real>>::quiet_NaN();
-constexpr int largestInGroups = 64;  // of this order, they take 140 KB of the stack
+constexpr int largestInGroups = 64;  // larger ones would take too much of the stack
 
 // The status of the first matrix that has one; bit l of `failures` stands for matrix l.
 template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigned failures) {
@@ -94,7 +94,10 @@ template <class Real, class Source, class Values, class... Vectors>
 [[gnu::noinline]] vmkmStatusCode solveGroup(int n, Scratch scratch, const Source& src, const Values& results, const Vectors&... vectors) {
     constexpr int lanes = lanesOf<Real>;
     constexpr bool withVectors = sizeof...(vectors) > 0;
-    const auto room = static_cast<Real*>(__builtin_alloca((3 * n + (lanes > 1 ? n * n : 0)) * sizeof(Real)));
+    constexpr auto elementsOnStack = [](int order) { return 3 * order + (lanes > 1 ? order * order : 0); };
+    static_assert(lanes > 1 ? elementsOnStack(largestInGroups) * sizeof(Real) <= mostOfStack
+                            : elementsOnStack(1) * sizeof(Real) <= mostOfStackPerRow);
+    const auto room = static_cast<Real*>(__builtin_alloca(elementsOnStack(n) * sizeof(Real)));
     const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : scratch.elements<Real>(std::ptrdiff_t{n} * n), n};
     read(src, a);
     const Range<Real> range = rangeOf(a);

@@ -1,5 +1,6 @@
 #pragma once
 #include <cstddef>
+#include <type_traits>
 
 #include "arithmetic/numbers.h"
 #include "frame/views.h"
@@ -30,6 +31,7 @@ template <class Real> struct SquareAnywhere {
 
 // At the end, value j is at values[j], and its vector is row places[j] of the matrix. Until then, `places` is room for a row.
 template <class Real> struct Problem {
+    static_assert(std::is_constructible_v<Real, int>, "Real is a number or two registers: a single one can't be made from a number");
     SquareAnywhere<Real> matrix;
     Real *values, *couplings, *places;  // a coupling lies between the values j and j + 1
 };

@@ -19,6 +19,9 @@ struct Scratch {
 };
 constexpr Scratch noScratch;
 
+// How many bytes of its thread's stack a call may take, or for each row of a matrix if that is more: vmkm.h promises it.
+constexpr std::size_t mostOfStack = 150'000, mostOfStackPerRow = 24;
+
 // Where slices may begin. In `reduce` and `product`, some promised additions depend on a member's place in its group of two or four: slices
 // of whole groups give the same bits on any number of threads. Members of other families are independent.
 enum class SlicesBegin { atWholeGroups, anywhere };

@@ -158,7 +158,7 @@ template <class Height, class Width> auto sumInWideSteps(Height height, Width wi
     };
 }
 
-// Squared add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row.
+// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row.
 template <Stepping steps> auto sumOfPairs(std::ptrdiff_t elements) {
     return [=]<class Members>(const Members& squares) {
         const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };

@@ -24,6 +24,7 @@ template <class X> struct Trace {
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, SquareShape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements ofRows>(auto members, Scratch, const auto& results, const auto& matrices) {
+            // Elements of a diagonal are never adjacent.
             constexpr Elements elements = ofRows == Elements::adjacent ? Elements::strided : ofRows;
             reduceVectors<Result::sum, additions<ofRows>, inTurn, elements>(results.base, members, shape.order,
                                                                             [&](auto) { return Diagonals{knownArray(matrices)}; });
