@@ -8,7 +8,7 @@ namespace {
 
 template <class Real> struct FoundDeterminants {
     Real determinants;
-    static constexpr bool inDoubt = false;  // only a Range knows
+    static constexpr bool inDoubt = false;  // only the RangeFlags know
 
     // Writes a whole register, also for a group with fewer members.
     template <class Destination> void storeTo(const Destination& dst) const { storeRegister(dst[0].at(0, 0), determinants); }
@@ -59,7 +59,7 @@ template <class T> class DeterminantsInRange {
     static constexpr int largestStep = 1024;
     const Determinants<T> algorithm;
     const Shape shape;
-    const Range range;
+    const RangeFlags range;
     T room[largestStep];  // where groups are stored, for the last one writes whole registers, too
     static_assert(largestStep % lanesFor<T, Shape> == 0);
 

@@ -5,18 +5,18 @@ namespace vmkm {
 
 // Tells whether computations stay in the range of their numbers: nothing overflows, no digit vanishes in a number that is too small, and
 // nothing is divided by 0. The processor takes note of it, in flags that the caller finds as they were.
-class Range {
+class RangeFlags {
     static constexpr unsigned left = _MM_EXCEPT_OVERFLOW | _MM_EXCEPT_UNDERFLOW | _MM_EXCEPT_DIV_ZERO;
     const unsigned ofCaller = _mm_getcsr() & left;
 
 public:
-    Range() {
+    RangeFlags() {
         if (ofCaller) forget();
     }
-    ~Range() {
+    ~RangeFlags() {
         if (ofCaller) _mm_setcsr(_mm_getcsr() | ofCaller);
     }
-    Range(const Range&) = delete;
+    RangeFlags(const RangeFlags&) = delete;
 
     // Asking takes longer than a small determinant.
     template <class Store> bool holdsWhile(const Store& storeResults) const {
