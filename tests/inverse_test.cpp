@@ -226,6 +226,34 @@ TEST(Inverse, OfOrder3AddsInItsOrder) {
     });
 }
 
+// Floats that lie column by column are read and written in another way, but get the same bits as all whose elements are apart.
+TEST(Inverse, OfColumnsAddsLikeThatOfElementsApart) {
+    inBothTypes([]<class T>() {
+        for (int n = 1; n <= 6; ++n)
+            for (const Gaps& gaps : {Gaps{}, Gaps{.row = 2, .object = 1, .shift = 1}}) {
+                SCOPED_TRACE(testing::Message() << "order " << n << ", " << gaps);
+                Objects<T, As::standard, Kind::matrices> apart(n, n, count, {.elem = 1}), inverse(n, n, count, {.elem = 1});
+                Objects<T, As::standard, Kind::matrices> columns(n, n, count, gaps);
+                std::swap(columns.rowStride, columns.elemStride);
+                makeRegular(apart);
+                fill(columns, apart);
+                const Scratch<T> scratch = scratchFor<T>(n);
+
+                std::vector<T> determinants(count), ofColumns(count);
+                call(detMa, apart, n, scratch, determinants.data(), count);
+                call(detMa, columns, n, scratch, ofColumns.data(), count);
+                EXPECT_EQ(ofColumns, determinants);
+
+                call(invertMa, apart, scratch, inverse, n, count);
+                call(invertMa, columns, scratch, columns, n, count);
+                expectElements(columns, inverse);
+                call(invertMa, apart, scratch, columns, n, count);
+                expectElements(columns, inverse);
+                EXPECT_TRUE(columns.gapsUntouched());
+            }
+    });
+}
+
 // ---- Any matrix
 
 // Large numbers, whose squares overflow, and their reciprocals: by their exponents, which are repeated along a diagonal.

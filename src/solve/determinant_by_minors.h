@@ -40,10 +40,7 @@ template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 2>& c
 
 // Computed in numbers of the type Real.
 template <class Real, bool ownAdditions, class Element, int n> Real determinantOf(const SquareOf<Element, n>& a) {
-    SquareOf<Real, n> columns;
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) columns[j][i] = a[i][j];
-    return determinantOfColumns<ownAdditions>(columns);
+    return determinantOfColumns<ownAdditions>(transposed<Real>(a));
 }
 
 }  // namespace vmkm

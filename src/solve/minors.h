@@ -9,6 +9,13 @@
 // The minors of squares of small order, the determinants of their parts: each is formed once and serves all larger ones that contain it.
 namespace vmkm {
 
+template <class Real, class Element, int n> SquareOf<Real, n> transposed(const SquareOf<Element, n>& a) {
+    SquareOf<Real, n> result;
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) result[j][i] = a[i][j];
+    return result;
+}
+
 // Whether squares are read and written like one long row each: small ones of floats whose rows are gapless. Determinants of order 3
 // take 1.4 times as long row by row.
 template <int n, class Members> bool areLongRows(const Members& members) {
@@ -16,15 +23,32 @@ template <int n, class Members> bool areLongRows(const Members& members) {
     if constexpr (pays) return members.rowStride == n * sizeof(typename Members::Element);
     else return false;
 }
+
+// Calls use(transposes) if these are squares of floats that lie column by column, and returns whether they are. The rows of their
+// transposes are read and written in whole registers: determinants and inverses of order 3 take 1.4 times as long element by element.
+template <class T, class Use> bool withTransposes(const GroupView<T, 4, Elements::strided>& members, const Use& use) {
+    if (members.rowStride != sizeof(T)) return false;
+    use(GroupView<T, 4, Elements::adjacent>{members.bases, members.elemStride, members.rowStride});
+    return true;
+}
+template <class Others, class Use> bool withTransposes(const Others&, const Use&) { return false; }
+
 template <class Real, int n, class Members> void loadSquares(SquareOf<Real, n>& a, const Members& from) {
     // Two of order 3 that follow each other, in half as many loads: determinants of doubles take 1.4 times as long without.
     if constexpr (n == 3 && Members::lanes == 2 && Members::elements == Elements::adjacent)
         if (from.rowStride == n * sizeof(double) && from.bases[1] == from.bases[0] + n * n)
             return forEachConstant<n * n>([&](int e) { a.all[e] = columnOf<n * n>(from.bases[0], e); });
+    const auto loadTransposes = [&](const auto& transposes) {
+        SquareOf<Real, n> columns;
+        loadSquares(columns, transposes);
+        a = transposed<Real>(columns);
+    };
+    if (withTransposes(from, loadTransposes)) return;
     if (areLongRows<n>(from)) return loadRow<n * n>(a.all, from, 0);
     for (int i = 0; i < n; ++i) loadRow<n>(a[i], from, i);
 }
 template <class Real, int n, class Members> void storeSquares(const SquareOf<Real, n>& a, const Members& to) {
+    if (withTransposes(to, [&](const auto& transposes) { storeSquares(transposed<Real>(a), transposes); })) return;
     if (areLongRows<n>(to)) return storeRow<n * n>(a.all, to, 0);
     for (int i = 0; i < n; ++i) storeRow<n>(a[i], to, i);
 }
