@@ -29,7 +29,7 @@ void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, Product
 template <class T, template <class> class View>
 void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if constexpr (!isPerElement<View<T>>) {
-        if (isOneColumn(of, additions)) return multiplyOneColumn(count, of, additions);
+        if (isOneColumn(count, of, additions)) return multiplyOneColumn(count, of, additions);
         if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
         // Columns of adjacent elements are the rows of the transposed products.
         const Operands<T, View> transposed = of.transposed();
