@@ -23,8 +23,9 @@ using namespace std::chrono_literals;
 #ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
     #define VMKM_LEAST_SLICE 10'000
 #endif
-// In nanoseconds of work. To wake a helper takes as long as a slice: a short call does so only if it follows another one.
-constexpr int64_t leastSlice = VMKM_LEAST_SLICE, leastToWake = 5 * leastSlice;
+// In nanoseconds of work. To wake a helper takes as long as a slice: a short call does so only if it follows another one, and a caller
+// wakes one helper more for each `forEachWoken`.
+constexpr int64_t leastSlice = VMKM_LEAST_SLICE, leastToWake = 5 * leastSlice, forEachWoken = 10 * leastSlice;
 
 int64_t groupsOf(int32_t count, int32_t group) { return (int64_t{count} + group - 1) / group; }
 
@@ -35,6 +36,7 @@ struct Call {
     Scratch scratch;               // of the first slice: those of the others follow
     cpu_set_t processors;          // where helpers may run
     unsigned mode;                 // of the caller: how to round, and whether tiny numbers are zero
+    int toWake;                    // helpers that the caller wakes. Each of them wakes two more
 
     struct Result {
         vmkmStatusCode status = vmkmOk;
@@ -82,7 +84,7 @@ struct alignas(cacheLine) Task {
 
     // Thread k begins with slice k: in the next call, it finds the same members in its cache.
     void work(int thread) {
-        callHelpers(thread == 0 ? 1 : 2);  // to wake them all would take the caller longer than a short call
+        callHelpers(thread == 0 ? call->toWake : 2);
         while (const auto number = slices.take(thread)) {
             if (thread != 0) moveTo(call->processors);
             call->complete(*number);
@@ -160,7 +162,8 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
     if (bytes && !memory) return alone();
-    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processorsForHelpers(), _mm_getcsr()};
+    const auto toWake = static_cast<int>(std::min<int64_t>(slices, 1 + nanoseconds / forEachWoken));
+    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processorsForHelpers(), _mm_getcsr(), toWake};
     for (Task& task : tasks) {
         if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
     }
