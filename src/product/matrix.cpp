@@ -28,6 +28,7 @@ template <class Description, class Code, class Operand> auto viewOf(const Operan
         return used<Code>(operand, stored);
     }
 }
+template <class Description, class Code, class Operand> void viewOf(const Operand&&, Shape) = delete;
 
 // dst = src1 src2, for an array if one of them is one.
 template <class Code1, class Code2, OwnAdditions own = OwnAdditions{}> struct Product {
