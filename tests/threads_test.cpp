@@ -143,6 +143,19 @@ TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
     other.join();
 }
 
+// Those that are still here from the call before may take a slice of the next one at any moment. One that is not ready hangs, but rarely.
+TEST(Threads, FindTheNextCallReady) {
+    const Core core({.threads = 8});
+    constexpr int calls = 200'000;
+    std::atomic<int> done = 0;
+    const auto count = [&](int32_t, int32_t members, Scratch) -> vmkmStatusCode {
+        done += members;
+        return vmkmOk;
+    };
+    for (int i = 0; i < calls; ++i) spread(8, SlicesBegin::anywhere, second, {}, count);
+    EXPECT_EQ(done, 8 * calls);
+}
+
 TEST(Threads, AChildProcessHasItsOwn) {
 #pragma omp parallel num_threads(8)
     {}  // OpenMP's threads are gone in the child, too
