@@ -85,11 +85,11 @@ void start(Helper& helper) {
     pthread_attr_getstacksize(&attributes, &stack);  // the program's default, which may be too small
     pthread_attr_setstacksize(&attributes, std::max<std::size_t>(stack, 1 << 18));
     const sigset_t blocked = signalsOfOthers();
-    sigset_t callers;
-    pthread_sigmask(SIG_SETMASK, &blocked, &callers);  // which the new thread inherits
+    sigset_t before;
+    pthread_sigmask(SIG_SETMASK, &blocked, &before);  // the new thread inherits it
     pthread_t id;
     if (pthread_create(&id, &attributes, live, &helper) != 0) helper.state = Helper::absent;  // others do the work
-    pthread_sigmask(SIG_SETMASK, &callers, nullptr);
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
     pthread_attr_destroy(&attributes);
 }
 
@@ -141,10 +141,10 @@ bool callHelper(int thread) {
 // Those of the caller; or of OpenMP, which has tied the caller to one.
 cpu_set_t processorsForHelpers() {
     if (CPU_COUNT(&processorsOfOpenMP)) return processorsOfOpenMP;
-    cpu_set_t callers;
-    CPU_ZERO(&callers);
-    sched_getaffinity(0, sizeof callers, &callers);
-    return callers;
+    cpu_set_t processors;
+    CPU_ZERO(&processors);
+    sched_getaffinity(0, sizeof processors, &processors);
+    return processors;
 }
 
 // Moves this thread there, unless it is there already.
