@@ -50,6 +50,7 @@ Helper helpers[mostThreads];  // 0 is the caller's place
 
 void* live(void* own) {
     Helper& self = *static_cast<Helper*>(own);
+    moveTo(processorsForHelpers());  // it begins where its caller is, whom OpenMP may have tied to one
     // The priority of a real-time caller is not for the next one.
     sched_param priority;
     sched_getparam(0, &priority);
