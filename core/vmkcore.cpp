@@ -48,7 +48,7 @@ int32_t ownGetNumThreads() {
     static std::atomic<int32_t> paid = 0;  // no constant: a child process, forked while another thread finds it, would wait for that thread
     if (paid == 0) paid = paidProcessors();
     const bool insideRegion = omp_get_active_level() >= omp_get_max_active_levels();
-    return insideRegion ? 1 : std::min(omp_get_max_threads(), paid.load());
+    return insideRegion ? 1 : std::min({omp_get_max_threads(), omp_get_thread_limit(), paid.load()});
 }
 
 int32_t ownGetFeature(int32_t mask) { return mask == vmkFeatureSse42 && __builtin_cpu_supports("sse4.2"); }
