@@ -230,12 +230,12 @@ TEST(Threads, HaveRoomAndNoPriority) {
 
 // Helpers outlive the call that began them, and serve the next caller.
 TEST(Threads, RunWhereTheCallerMay) {
-    cpu_set_t all, first;
+    cpu_set_t all, two;
     sched_getaffinity(0, sizeof all, &all);
-    CPU_ZERO(&first);
-    for (int cpu = 0; !CPU_COUNT(&first); ++cpu)
-        if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &first);
-    for (const cpu_set_t& callers : {first, all}) {
+    CPU_ZERO(&two);
+    for (int cpu = 0; CPU_COUNT(&two) < std::min(2, CPU_COUNT(&all)); ++cpu)
+        if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &two);
+    for (const cpu_set_t& callers : {two, all}) {
         sched_setaffinity(0, sizeof callers, &callers);
         std::atomic<int> others = 0;
         onEightThreads([&] {

@@ -143,6 +143,9 @@ bool followsAnother() {
     return now - lastCall.exchange(now) < 200us;
 }
 
+// When the library was loaded. A caller that was tied to one of them later works alone: helpers would take it from the caller.
+const cpu_set_t processorsAtStart = processorsForHelpers();
+
 }  // namespace
 
 void help(int thread) {
@@ -158,12 +161,14 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     const int64_t groups = groupsOf(count, group);
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1 || (!followsAnother() && nanoseconds < leastToWake)) return alone();
+    const cpu_set_t processors = processorsForHelpers();
+    if (CPU_COUNT(&processors) == 1 && !CPU_EQUAL(&processors, &processorsAtStart)) return alone();
 
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
     if (bytes && !memory) return alone();
     const auto toWake = static_cast<int>(std::min<int64_t>(slices, 1 + nanoseconds / forEachWoken));
-    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processorsForHelpers(), _mm_getcsr(), toWake};
+    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processors, _mm_getcsr(), toWake};
     for (Task& task : tasks) {
         if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
     }
