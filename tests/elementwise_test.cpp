@@ -506,7 +506,8 @@ TEST(Elementwise, AsksForThreadsWhenThereIsWorkForThem) {
 TEST(Elementwise, AsksForThreadsFromAPromisedCountOn) {
     ofEveryFunction([](const Function& function) {
         if (function.as != As::standard || function.bytes != 4) return;
-        for (const auto& [name, first] : {std::pair{"Add_vava", 201}, {"Add_vac", 300}, {"Sub_cva", 2400}})
+        for (const auto& [name, first] :
+             {std::pair{"Add_vava", 201}, {"Add_vac", 300}, {"Sub_cva", 2400}, {"Mul_mac", 219}, {"Saxpy_vava", 126}})
             for (const int count : {first - 1, first}) {
                 if (function.name != name) continue;
                 Call call = function({8, 1, count});
