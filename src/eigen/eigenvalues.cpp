@@ -62,6 +62,8 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
 // The caller's memory may begin anywhere: elementsFor(n) leaves room for this.
 template <class T> T* aligned(Scratch scratch) { return static_cast<T*>(std::align(alignof(T), sizeof(T), scratch.base, scratch.bytes)); }
 
+constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
+
 template <class T, Side... sides, class... Views>
 vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, const Views&... views) {
     constexpr bool withVectors = sizeof...(sides) > 0;
@@ -70,7 +72,6 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
             return solveGroup<sides...>(memory, groupView(views, first, group)...);
         });
     };
-    constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
     if (count == 1 || n > largestInGroups) {
         const auto origins = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));
         return solveAll(memoryIn<T>(aligned<T>(scratch), n, withVectors, {origins, origins + n}));
@@ -115,8 +116,9 @@ template <class X, Side... sides> struct EigenValues {
         };
         const Shape list{shape.order, 1};
         constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements
-        return inSlices(count, {work, {withVectors ? 500 : 250}, 4 * work * n, SlicesBegin::anywhere}, adjacent, {scratch.base, bytes},
-                        kernel, src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
+        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members);
+        return inSlices(count, {work, {withVectors ? 500 : 250}, 4 * work * n, begin}, adjacent, {scratch.base, bytes}, kernel,
+                        src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
     }
 };
 

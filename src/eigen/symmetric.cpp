@@ -147,9 +147,9 @@ template <class X, class... Vectors> struct EigenValues {
         };
         constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
-        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, SlicesBegin::anywhere},
-                             {scratch.base, elements * sizeof(T)}, kernel, src.view(shape), values.view(Shape{n, 1}),
-                             vectors.view(shape)...);
+        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members);
+        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, begin}, {scratch.base, elements * sizeof(T)}, kernel,
+                             src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
     }
 };
 

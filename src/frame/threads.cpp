@@ -155,9 +155,8 @@ void help(int thread) {
 vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
     const auto alone = [&] { return slice(context, 0, count, scratch); };
     const int threads = std::min(ownGetNumThreads(), mostThreads);
-    int32_t group = 1;
-    if (begin == SlicesBegin::atWholeGroups) group = 4;
-    else if (count / 64 >= threads) group = 8;  // many for each thread: kernels are faster with all lanes filled
+    const bool areMany = count / 64 >= threads;  // for each thread: kernels are faster with all lanes filled
+    const auto group = static_cast<int32_t>(areMany ? SlicesBegin::atEights : begin);
     const int64_t groups = groupsOf(count, group);
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1 || (!followsAnother() && nanoseconds < leastToWake)) return alone();

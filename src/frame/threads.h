@@ -22,9 +22,16 @@ constexpr Scratch noScratch;
 // How many bytes of its thread's stack a call may take, or for each row of a matrix if that is more: vmkm.h promises it.
 constexpr std::size_t mostOfStack = 150'000, mostOfStackPerRow = 24;
 
-// Where slices may begin. In `reduce` and `product`, some promised additions depend on a member's place in its group of two or four: slices
-// of whole groups give the same bits on any number of threads. Members of other families are independent.
-enum class SlicesBegin { atWholeGroups, anywhere };
+// Where slices may begin: at every so many members. In `reduce` and `product`, some promised additions depend on a member's place in its
+// group of two or four: slices of whole groups give the same bits on any number of threads. Members of other families are independent.
+enum class SlicesBegin : int32_t { anywhere = 1, atWholeGroups = 4, atEights = 8 };
+
+// For members that a kernel computes side by side, if it does: a group with empty lanes takes as long as a full one. Up to eight members
+// get a thread each: alone, they take less.
+template <class T> constexpr SlicesBegin betweenGroups(bool areSideBySide, int32_t members) {
+    if (!areSideBySide || members <= 8) return SlicesBegin::anywhere;
+    return sizeof(T) == 4 ? SlicesBegin::atEights : SlicesBegin::atWholeGroups;
+}
 
 // Calls `slice(first, members, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.
 // `nanoseconds` is about what one thread would take for everything. All slices are completed when one fails; the result is the status of
