@@ -87,8 +87,9 @@ template <class X> struct CholeskyDecomp {
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members;
-        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, SlicesBegin::anywhere}, noScratch, kernel,
-                             src.view(shape), dst.view(shape));
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
+        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, begin}, noScratch, kernel, src.view(shape),
+                             dst.view(shape));
     }
 };
 

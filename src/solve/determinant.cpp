@@ -106,7 +106,8 @@ template <class X> struct Determinant {
             DeterminantsInRange<T>(scratch, shape).template compute<how>(members, source, results.base);
         };
         const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
-        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, SlicesBegin::anywhere},
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, begin},
                              {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };

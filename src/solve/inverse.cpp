@@ -123,7 +123,8 @@ template <class X> struct Inverse {
             return computeMembers<how>(inversion, shape, members, source, destination);
         };
         const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
-        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, SlicesBegin::anywhere},
+        const auto begin = betweenGroups<T>(order <= largestInBuffer, count.members);
+        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, begin},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

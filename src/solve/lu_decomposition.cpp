@@ -178,8 +178,9 @@ template <class A> struct LUDecomp {
             return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members;
-        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), SlicesBegin::anywhere}, noScratch, kernel,
-                             src.view(shape), pivotOrder.view(Length{shape.order}), dst.view(shape));
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
+        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), begin}, noScratch, kernel, src.view(shape),
+                             pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };
 

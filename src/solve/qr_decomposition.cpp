@@ -159,8 +159,9 @@ template <class X> struct QRDecomp {
             return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
         const int64_t work = 2 * shape.elements() * count.members;
-        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, SlicesBegin::anywhere}, noScratch, kernel,
-                             src.view(shape), dst.view(shape));
+        const auto begin = betweenGroups<T>(Buffer<T, Shape>::fits(shape), count.members);
+        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, begin}, noScratch, kernel, src.view(shape),
+                             dst.view(shape));
     }
 };
 
