@@ -14,10 +14,13 @@ template <int n, class Real> Real power(const Real& x) {
 // A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
 // some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
 //
+// How small it may be beside these terms. Doubles have digits to spare.
+template <class T> constexpr T leastTrusted = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
+
 // Most are trusted because they are large beside what the largest element allows.
 template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
-    constexpr T scale = 1 << 13;
+    constexpr T scale = 8 / leastTrusted<T>;
     const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
     return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
            (bound < forAll<Real>(std::numeric_limits<T>::max()));
@@ -37,7 +40,7 @@ template <int n, class Real, class Members>
             sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
         }
     const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
-    const Real limit = larger(larger(sum * T(0x1p-10), ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
+    const Real limit = larger(larger(sum * leastTrusted<T>, ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
     const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
     return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
 }
