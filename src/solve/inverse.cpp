@@ -21,8 +21,17 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const Real largest = largestElement(a);
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
-        found.inDoubt = isDoubtful<n>(determinant, largest, source);
+        found.inDoubt = any(!isLarge<n>(determinant, largest)) && isDoubtful<n>(determinant, source);
         return found;
+    }
+    // Where floats in doubt come next.
+    template <int n> auto again(Order<n>) const requires(1 < n && n <= 4 && std::is_same_v<T, float>) {
+        return [*this]<class Source>(Order<n>, const Source& source) {
+            InverseByDeterminant<RealOf<T, Source::lanes>, n> found;
+            loadSquares(found.inverse, source);
+            found.inDoubt = invertDoubtful(found.inverse);
+            return found;
+        };
     }
     // All others by elimination.
     template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
@@ -56,6 +65,16 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
+    // Inverts matrices whose determinants are in doubt in double precision, and those beside them as usual. Returns whether one still is.
+    template <class Real, int n> [[gnu::noinline]] bool invertDoubtful(SquareOf<Real, n>& a) const {
+        SquareOf<RealOf<double, lanesOf<Real>>, n> exact, exactInverse;
+        for (int e = 0; e < n * n; ++e) exact.all[e] = inDouble(a.all[e]);
+        SquareOf<Real, n> inverse;
+        const Mask<Real> doubtful = areDoubtful(invertByDeterminant(a, inverse), a);
+        const bool inDoubt = any(areDoubtful(invertByDeterminant(exact, exactInverse), exact));
+        for (int e = 0; e < n * n; ++e) a.all[e] = choose(doubtful, inSingle(exactInverse.all[e]), inverse.all[e]);
+        return inDoubt;
+    }
     // x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
     // range of the numbers, and the other would not bring it back.
     static T timesUnits(T x, T unit, T other) {
@@ -94,8 +113,8 @@ template <class Source, class Destination>
     }
     const Determinant4 determinant(inPairs(rows));
     determinant.storeInverse(rows);
-    const float largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
-    if (isDoubtful<4>(static_cast<float>(determinant.value), largestOfAll, source)) {
+    const float largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3])), value = determinant.value;
+    if (!isLarge<4>(value, largestOfAll) && isDoubtful<4>(value, source)) {
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
         if (!(std::abs(determinant.value) > 0)) return vmkmOk;
     }

@@ -25,12 +25,12 @@ template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const R
     return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
            (bound < forAll<Real>(std::numeric_limits<T>::max()));
 }
-// Whether one of the others is not trusted either. They are rare, and stay out of the way.
-template <int n, class Real, class Members>
-[[gnu::noinline]] bool isDoubtfulBySizes(Real determinant, Real largest, const Members& members) {
+// Which ones are not trusted.
+template <class Real, int n> Mask<Real> areDoubtful(const Real& determinant, const SquareOf<Real, n>& a) {
     using T = NumberOf<Real>;
-    SquareOf<Real, n> a;
-    loadSquares(a, members);
+    const Real largest = largestElement(a);
+    const Mask<Real> others = !isLarge<n>(determinant, largest);
+    if (!any(others)) return others;
     // sums[columns] adds up the magnitudes of the terms of a determinant: that of the first rows and these columns.
     std::array<Real, only(n)> sums{forAll<Real>(1)};
     for (unsigned columns = 0; columns < only(n) - 1; ++columns)
@@ -42,12 +42,13 @@ template <int n, class Real, class Members>
     const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
     const Real limit = larger(larger(sum * leastTrusted<T>, ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
     const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
-    return any(!(isLarge<n>(determinant, largest) | ((magnitude(determinant) > limit) & inRange)));
+    return others & !((magnitude(determinant) > limit) & inRange);
 }
-
-// Whether one of the determinants is not trusted. `largest` is the largest element of each matrix.
-template <int n, class Real, class Members> bool isDoubtful(const Real& determinant, const Real& largest, const Members& members) {
-    return any(!isLarge<n>(determinant, largest)) && isDoubtfulBySizes<n>(determinant, largest, members);
+// Whether one is not trusted, asked if not all are large. That is rare, and stays out of the way.
+template <int n, class Real, class Members> [[gnu::noinline]] bool isDoubtful(Real determinant, const Members& members) {
+    SquareOf<Real, n> a;
+    loadSquares(a, members);
+    return any(areDoubtful(determinant, a));
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
