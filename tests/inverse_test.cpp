@@ -434,6 +434,19 @@ TEST(Inverse, ExistsForATransposeToo) {
     });
 }
 
+// It counts as one that is larger than any number beside it.
+TEST(Inverse, ExistsWithAnInfiniteElement) {
+    everywhere([]<class T, As as>() {
+        const T elements[4][4] = {{0, -1, 0, 1}, {0, 1, -1, 0}, {INFINITY, 0, 0, 1}, {0, 2, 1, 3}};
+        const T sixths[4][4] = {{0, 0, 0, 0}, {-3, 1, 0, 1}, {-3, -5, 0, 1}, {3, 1, 0, 1}};
+        Objects<T, as, Kind::matrix> one(4, 4, 1);
+        fill(one, [&](int, int i, int j) { return elements[i][j]; });
+        ASSERT_EQ(call(invertM, one, scratchFor<T>(4), one, 4), vmkmOk);
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) EXPECT_NEAR(one(0, i, j), sixths[i][j] / 6, epsilon<T>) << i << j;
+    });
+}
+
 // The inverse has the reciprocal units. Those of its columns are so small that an element could vanish before it gets that of its row.
 TEST(Inverse, RowsAndColumnsHaveUnitsOfTheirOwn) {
     everywhere([]<class T, As as>() {

@@ -113,10 +113,11 @@ template <class Source, class Destination>
     }
     const Determinant4 determinant(inPairs(rows));
     determinant.storeInverse(rows);
-    const float largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3])), value = determinant.value;
-    if (!isLarge<4>(value, largestOfAll) && isDoubtful<4>(value, source)) {
+    const double largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+    if (!isLarge<4>(determinant.value, largestOfAll) && isDoubtful<4>(determinant.value, source)) {
+        // Elimination tells whether the matrix is singular. Its inverse has fewer digits: it stays only if the determinant has none.
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
-        if (!(std::abs(determinant.value) > 0)) return vmkmOk;
+        if (determinant.isRoundingError() || !std::isfinite(determinant.value)) return vmkmOk;
     }
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) Row{{rows[i]}}.store(to.at(i, 0));
