@@ -67,9 +67,25 @@ template <class T> class DeterminantsInRange {
         const auto dst = Dense<T>{results}.view(Length{1});
         return algorithm.fits(shape) && range.holdsWhile([&] { computeMembers<how>(algorithm, shape, members, source, dst); });
     }
+    // The same for a copy of one member, divided by the power of two at its largest element: that rarely leaves the range. It gets the bits
+    // that it would get carefully. Larger orders would not, for they choose other pivots there.
+    template <Elements how, class Source> [[gnu::noinline]] bool copyStaysInRange(const Source& source, T* result) {
+        const int n = shape.width;
+        if (n > largestKnownOrder) return false;
+        T copy[largestKnownOrder * largestKnownOrder], largest{}, ofCopy;
+        for (int i = 0; i < n; ++i) loadRow(copy + i * n, groupView<how>(source, 0, Group<1>{}), i, n);
+        for (int e = 0; e < n * n; ++e) largest = larger(magnitude(copy[e]), largest);
+        const T unit = powerOfTwo(largest);
+        for (int e = 0; e < n * n; ++e) copy[e] /= unit;
+        constexpr Elements sameAdditions = how == Elements::strided ? how : Elements::adjacent;
+        if (!staysInRange<sameAdditions>(Constant<1>{}, Dense<const T>{copy}.view(shape), &ofCopy)) return false;
+        store(result, std::ldexp(ofCopy, n * std::ilogb(unit)));
+        range.forget();
+        return true;
+    }
     template <Elements how, class Source> void computeOne(const Source& source, T* result) {
         const auto dst = Dense<T>{result}.view(Length{1});
-        if (staysInRange<how>(Constant<1>{}, source, result)) return;
+        if (staysInRange<how>(Constant<1>{}, source, result) || copyStaysInRange<how>(source, result)) return;
         algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
         range.forget();
     }
