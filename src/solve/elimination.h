@@ -44,8 +44,9 @@ template <class Real> struct Columns {
 };
 
 // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first. The factors
-// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish.
-template <class T, class Rows> void scale(const Rows& a, int n, T* ofRows, T* ofColumns) {
+// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish. Rare: it stays a
+// function, and so does what undoes it.
+template <class T, class Rows> [[gnu::noinline]] void scale(Rows&& a, int n, T* ofRows, T* ofColumns) {
     std::fill_n(ofColumns, n, T{});
     for (int i = 0; i < n; ++i) {
         const auto row = a[i];

@@ -35,9 +35,11 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
     // All others by elimination.
     template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
-        PivotedColumns<RealOf<T, Source::lanes>, n> found;
-        loadRows(found, source, size);
-        found.inDoubt = invertByElimination(found);
+        using Real = RealOf<T, Source::lanes>;
+        PivotedColumns<Real, n> found;
+        const auto invert = [&] { return invertByElimination(found); };
+        const auto place = [&](int i, int l) { return static_cast<int>(numberOf(l, found.places[i])); };
+        found.inDoubt = invertGroup<Real>(found, size, source, invert, place);
         return found;
     }
     template <class Source> auto operator()(Shape shape, const Source& source) const {
@@ -56,11 +58,8 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
             return invert(a, n, T{1}, columns).singular;
         };
         if (isSingular(a, ofRows, ofColumns) && isSingular(Columns<T>{a}, ofColumns, ofRows)) return true;
-        for (int i = 0; i < n; ++i) {
-            const int column = columns[i][0];
-            for (int j = 0; j < n; ++j) a[i][j] = timesUnits(a[i][j], ofRows[j], ofColumns[column]);
-            storeRow(a[i], destination, column, n);
-        }
+        restoreUnits(a, n, ofRows, ofColumns, [&](int i, int) { return columns[i][0]; });
+        for (int i = 0; i < n; ++i) storeRow(a[i], destination, columns[i][0], n);
         return false;
     }
 
@@ -74,13 +73,6 @@ private:
         const bool inDoubt = any(areDoubtful(invertByDeterminant(exact, exactInverse), exact));
         for (int e = 0; e < n * n; ++e) a.all[e] = choose(doubtful, inSingle(exactInverse.all[e]), inverse.all[e]);
         return inDoubt;
-    }
-    // x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
-    // range of the numbers, and the other would not bring it back.
-    static T timesUnits(T x, T unit, T other) {
-        using Limits = std::numeric_limits<T>;
-        const T both = unit * other;
-        return both >= Limits::min() && both < Limits::max() ? x * both : x * unit * other;
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];

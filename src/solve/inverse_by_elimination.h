@@ -26,9 +26,6 @@ template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
     Real places[n];  // where the columns were
     bool inDoubt;
 
-    PivotedColumns() {
-        for (int k = 0; k < n; ++k) places[k] = forAll<Real>(k);
-    }
     template <class Destination> void storeTo(const Destination& destination) const {
         for (int i = 0; i < n; ++i) {
             const auto row = [&](int l) { return static_cast<int>(numberOf(l, places[i])); };
@@ -37,9 +34,10 @@ template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
     }
 };
 
-// Row k of what comes out belongs to places[k]. Returns whether a matrix is in doubt.
-template <class Real, int n> [[gnu::noinline]] bool invertByElimination(PivotedColumns<Real, n>& a) {
+// Row k of what comes out belongs to places[k]. Returns which matrices are in doubt.
+template <class Real, int n> [[gnu::noinline]] Mask<Real> invertByElimination(PivotedColumns<Real, n>& a) {
     static_assert(n <= 6, "larger orders exchange columns like a Shape");
+    for (int k = 0; k < n; ++k) a.places[k] = forAll<Real>(k);
     Pivots<Real> pivots(n, largestElement<Real, n>(a));
 #pragma GCC unroll largestKnownOrder  // so that everything stays in registers
     for (int k = 0; k < n; ++k) {
@@ -61,7 +59,7 @@ template <class Real, int n> [[gnu::noinline]] bool invertByElimination(PivotedC
             for (int j = 0; j < n; ++j) a[i][j] = a[i][j] - multiple * a[k][j];
         }
     }
-    return any(pivots.singular | pivots.areExtreme());
+    return pivots.singular | pivots.areExtreme();
 }
 
 // Of any order. `largest` is about the largest element: it sets the tolerance. Row k of what comes out of matrix l belongs to
@@ -81,6 +79,41 @@ template <class Real>
     return pivots;
 }
 
+// x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
+// range of the numbers, and the other would not bring it back.
+template <class Real> Real timesUnits(const Real& x, const Real& unit, const Real& other) {
+    using Limits = std::numeric_limits<NumberOf<Real>>;
+    const Real both = unit * other;
+    const Mask<Real> isPower = (both >= forAll<Real>(Limits::min())) & (both < forAll<Real>(Limits::max()));
+    return choose(isPower, x * both, x * unit * other);
+}
+// Gives inverses the units that `scale` took from their matrices. Row i of what came out of matrix l belongs to place(i, l).
+template <class Real, class Rows, class Place>
+[[gnu::noinline]] void restoreUnits(Rows& a, int n, const Real* ofRows, const Real* ofColumns, const Place& place) {
+    for (int i = 0; i < n; ++i) {
+        NumberOf<Real> ofEach[lanesOf<Real>];
+        for (int l = 0; l < lanesOf<Real>; ++l) ofEach[l] = numberOf(l, ofColumns[place(i, l)]);
+        Real ofColumn;
+        std::memcpy(&ofColumn, ofEach, sizeof ofColumn);
+        for (int j = 0; j < n; ++j) a[i][j] = timesUnits(a[i][j], ofRows[j], ofColumn);
+    }
+}
+
+// Inverts a group by invert(), which returns which members are in doubt. All are if their rows and columns have units of their own: then it
+// is done once more, scaled like one that is computed carefully, which gives the same bits. Returns whether one is still in doubt.
+template <class Real, class Rows, class Size, class Source, class Invert, class Place>
+bool invertGroup(Rows& a, Size size, const Source& source, const Invert& invert, const Place& place) {
+    loadRows(a, source, size);
+    const Mask<Real> doubtful = invert();
+    if (lanesOf<Real> == 1 || any(!doubtful)) return any(doubtful);
+    Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
+    loadRows(a, source, size);
+    scale(a, size.width, ofRows, ofColumns);
+    if (any(invert())) return true;
+    restoreUnits(a, size.width, ofRows, ofColumns, place);
+    return false;
+}
+
 // The inverses of a group of any order that a buffer takes.
 template <class Real> struct FoundInverses {
     int n;
@@ -89,9 +122,11 @@ template <class Real> struct FoundInverses {
     bool inDoubt;
 
     template <class Source> FoundInverses(Shape shape, const Source& source) : n(shape.width), a(n) {
-        loadRows(a, source, shape);
-        const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
-        inDoubt = any(pivots.singular | pivots.areExtreme());
+        const auto invertAll = [&] {
+            const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
+            return pivots.singular | pivots.areExtreme();
+        };
+        inDoubt = invertGroup<Real>(a, shape, source, invertAll, [&](int i, int l) { return columns[i][l]; });
     }
     template <class Destination> void storeTo(const Destination& destination) const {
         for (int i = 0; i < n; ++i) {
