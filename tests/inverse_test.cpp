@@ -291,6 +291,9 @@ TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
                 for (int k = 0; k < src.count; ++k) src.set(k, n - 1, 0, 0);
                 compute();
                 EXPECT_EQ(dst, std::vector<T>(src.count, 0)) << "order " << n;
+                if (n < 3 || n > 6) {
+                    for (T determinant : dst) EXPECT_FALSE(std::signbit(determinant)) << "order " << n;
+                }
                 for (int k = 0; k < src.count; ++k) src.set(k, k % n, 0, std::numeric_limits<T>::quiet_NaN());
                 compute();
                 for (T determinant : dst) EXPECT_TRUE(std::isnan(determinant)) << "order " << n;

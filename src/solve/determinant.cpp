@@ -47,7 +47,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
         if (!this->withKnownOrder(shape, byMinors)) {
             const Workspace<T> a(shape.width, scratch);
             loadRows(a, source, shape);
-            determinant = unboundedDeterminantOf(a, shape.width);
+            determinant = unboundedDeterminantOf(a, shape.width) + Unbounded<T>(0);  // which makes a 0 positive
         }
         store(dst[0].at(0, 0), static_cast<T>(determinant));
         return false;

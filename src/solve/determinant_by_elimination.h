@@ -17,7 +17,7 @@ template <class Real> [[gnu::noinline]] Real determinantOf(const Workspace<Real>
     });
     Real sign;
     std::memcpy(&sign, signs, sizeof sign);
-    return product * sign;
+    return product * sign + forAll<Real>(0);  // which makes a 0 positive
 }
 
 // The same for one matrix whose numbers may be of any size. Each pivot is the largest element of its row: so that this means something,

@@ -27,7 +27,8 @@ template <bool ownAdditions, class Real, int n> Real determinantOfColumns(const 
         else return expanded<5, Expansion("-0-4+1-2+3+5")>(a, expanded<4, Expansion("0-1+2-3+4", "4+0-1+2-3")>(a, on0123)).on[allRows];
     }
 }
-template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 1>& a) { return a[0][0]; }
+// A 0 is positive for this order and the next one, as for those that are eliminated.
+template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 1>& a) { return a[0][0] + forAll<Real>(0); }
 // With a pivot: so the determinant is not 0 unless the matrix is singular.
 template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 2>& columns) {
     const auto exchanged = magnitude(columns[0][1]) > magnitude(columns[0][0]);
@@ -35,7 +36,7 @@ template <bool, class Real> Real determinantOfColumns(const SquareOf<Real, 2>& c
     const Real pivot = row(0, 0);
     const Real multiple = choose(pivot == Real{}, row(1, 0), row(1, 0) / pivot);
     const Real last = row(1, 1) - row(0, 1) * multiple;
-    return choose(exchanged, -last, last) * pivot;
+    return choose(exchanged, -last, last) * pivot + forAll<Real>(0);
 }
 
 // Computed in numbers of the type Real.
