@@ -102,15 +102,15 @@ template <int size, int lanes, class T, class At> void storeBlock(const RealOf<T
     }
 }
 
-template <int n, int lanes, class T, class At> void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
-    constexpr int size = blockOf<lanes>(n);
-    loadBlock<size, lanes, T>(elements, at);
-    if constexpr (n > size) loadAdjacent<n - size, lanes, T>(elements + size, [&](int l) { return at(l) + size; });
+template <int n, int lanes, class T, int first = 0, class At> void loadAdjacent(RealOf<T, lanes>* elements, const At& at) {
+    constexpr int size = blockOf<lanes>(n - first);
+    loadBlock<size, lanes, T>(elements + first, [&](int l) { return at(l) + first; });
+    if constexpr (n > first + size) loadAdjacent<n, lanes, T, first + size>(elements, at);
 }
-template <int n, int lanes, class T, class At> void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
-    constexpr int size = blockOf<lanes>(n);
-    storeBlock<size, lanes, T>(elements, at);
-    if constexpr (n > size) storeAdjacent<n - size, lanes, T>(elements + size, [&](int l) { return at(l) + size; });
+template <int n, int lanes, class T, int first = 0, class At> void storeAdjacent(const RealOf<T, lanes>* elements, const At& at) {
+    constexpr int size = blockOf<lanes>(n - first);
+    storeBlock<size, lanes, T>(elements + first, [&](int l) { return at(l) + first; });
+    if constexpr (n > first + size) storeAdjacent<n, lanes, T, first + size>(elements, at);
 }
 
 // ---- Either of them, in any Real: element j of lane l is at `place(l, j)` ----
