@@ -77,8 +77,8 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
     constexpr int E = sizeof(float);
     std::minstd_rand random;
     const auto below = [&](int end) { return static_cast<int>(random() % end); };
-    for (int trial = 0; trial < 5000; ++trial) {
-        const int width = 1 + below(8), height = 1 + below(6), count = 1 + below(3);
+    for (int trial = 0; trial < 10000; ++trial) {
+        const int width = 1 + below(8), height = 1 + below(6), count = 1 + below(12);
         struct Strides {
             int object, row, element;
         } s, d;
@@ -91,10 +91,11 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
                 strides->row = 1;
             }
         }
-        std::vector<float> memory(500);
+        std::vector<float> memory(2000);
         for (float& element : memory) element = static_cast<float>(&element - memory.data());
         std::vector<float> expected = memory;
-        float *const src = memory.data() + (below(3) ? 0 : 250) + below(12), *const dst = memory.data() + below(12);
+        const auto somewhere = [&] { return memory.data() + below(below(2) ? 12 : 700); };
+        float *const src = somewhere(), *const dst = somewhere();
         for (int k = 0; k < count; ++k)
             for (int i = 0; i < height; ++i)
                 for (int j = 0; j < width; ++j)
