@@ -8,7 +8,8 @@
 #include "frame/operands.h"
 
 // Copies matrices from any view into any other. `copyInOrder` copies member by member, row by row, each element before the next is read:
-// only vmkmCopy promises that, to operands that overlap. All others call `copyInAnyOrder` (any_order.h), which is faster for columns.
+// vmkmCopy promises that to operands that overlap, vmkmLoadIdentity to rows that do. All others call `copyInAnyOrder` (any_order.h), which
+// is faster for columns.
 namespace vmkm::move {
 
 // The elements of a row that lie apart, one after another: at equal steps, or where a table of pointers says. `after(n)` is what `at` will
