@@ -78,7 +78,7 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
     std::minstd_rand random;
     const auto below = [&](int end) { return static_cast<int>(random() % end); };
     for (int trial = 0; trial < 10000; ++trial) {
-        const int width = 1 + below(8), height = 1 + below(6), count = 1 + below(12);
+        const int width = 1 + below(8), height = 1 + below(6), count = 1 + below(12) + (below(2) ? 31 : 0);
         struct Strides {
             int object, row, element;
         } s, d;
@@ -90,8 +90,13 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
                 strides->element = below(2) ? height : strides->row;
                 strides->row = 1;
             }
+            if (!below(3)) {  // element by element
+                strides->object = 1 + below(2);
+                strides->element = count * strides->object;
+                strides->row = width * strides->element + below(2);
+            }
         }
-        std::vector<float> memory(2000);
+        std::vector<float> memory(8000);
         for (float& element : memory) element = static_cast<float>(&element - memory.data());
         std::vector<float> expected = memory;
         const auto somewhere = [&] { return memory.data() + below(below(2) ? 12 : 700); };

@@ -26,10 +26,57 @@ void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrd
     if (liesColumnByColumn(dst, shape)) return copyInAnyOrder(src.transposed(), dst.transposed(), shape.transposed(), count, pastCaches);
     copyInOrder(src, dst, shape, count);
 }
-// With caches of the usual size.
+
+// ---- Interleaved members: an array holds the first element of all of them, say, then the second one of all ----
+
+// Whether one of these arrays is like that. A few members are copied as all others.
+template <class... Views> bool areInterleaved(std::ptrdiff_t count, const Views&... view) {
+    if constexpr ((isStandard<Views> && ...)) return count >= 32 && ((view.objStride < view.elemStride) || ...);
+    else return false;
+}
+
+// Whether elements may share a place: steps of one stride end between those of another.
+template <class T> bool overlapsItself(const StandardView<T>& view, Shape shape, std::ptrdiff_t count) {
+    const auto meet = [](std::ptrdiff_t stride, std::ptrdiff_t steps, std::ptrdiff_t other, std::ptrdiff_t otherSteps) {
+        return steps > 1 && otherSteps > 1 && stride < other * otherSteps && other < stride * steps;
+    };
+    return meet(view.objStride, count, view.rowStride, shape.height) || meet(view.objStride, count, view.elemStride, shape.width) ||
+           meet(view.rowStride, shape.height, view.elemStride, shape.width);
+}
+
+// Members as columns: matrix i consists of row i of each.
+template <class T> StandardView<T> asColumns(const StandardView<T>& members) {
+    return {members.base, members.rowStride, members.elemStride, members.objStride};
+}
+
+template <class T>
+[[gnu::noinline]] void copyInterleaved(const StandardView<const T>& source, const StandardView<T>& target, Shape shape,
+                                       std::ptrdiff_t count, bool pastCaches) {
+    const bool areColumns = liesColumnByColumn(source, shape) || liesColumnByColumn(target, shape);  // which are as good as rows
+    const auto src = areColumns ? source.transposed() : source;
+    const auto dst = areColumns ? target.transposed() : target;
+    if (areColumns) shape = shape.transposed();
+
+    // Small matrices at equal steps are one row: then more elements are transposed at once.
+    if (shape.elements() <= 256 && isOneRow(src, shape) && isOneRow(dst, shape)) shape = {static_cast<int32_t>(shape.elements()), 1};
+    const auto from = asColumns(src);
+    const auto to = asColumns(dst);
+    const bool areRows = areAdjacent<T>(from, to);
+    if (!areRows && shape.width < 4) return copyInOrder(src, dst, shape, count);  // too few for the registers that transpose
+    const std::ptrdiff_t block = areRows ? count : 256;                           // members to transpose stay in the caches
+    for (std::ptrdiff_t k = 0; k < count; k += block) {
+        const Shape columns{static_cast<int32_t>(std::min(block, count - k)), shape.width};
+        copyInAnyOrder(from.columnsFrom(k), to.columnsFrom(k), columns, shape.height, pastCaches && areAdjacent<T>(to));
+    }
+}
+
+// With caches of the usual size, and members that may be interleaved.
 template <class Source, class Target> void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     constexpr std::ptrdiff_t sourceAndResult = 2 * sizeof(typename Target::Element), usualCaches = 24 << 20;
-    copyInAnyOrder(src, dst, shape, count, shape.elements() * count * sourceAndResult > usualCaches);
+    const bool pastCaches = shape.elements() * count * sourceAndResult > usualCaches;
+    if constexpr (isStandard<Source> && isStandard<Target>)
+        if (areInterleaved(count, src, dst)) return copyInterleaved(src, dst, shape, count, pastCaches);
+    copyInAnyOrder(src, dst, shape, count, pastCaches);
 }
 
 }  // namespace vmkm::move

@@ -18,23 +18,32 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
 
 // Whether no result overlaps its source or itself: then the order in which its elements are copied makes no difference.
 template <class Source, class Target> bool isOrderFree(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
-    // Which of them lies first in memory: -1 the source, 1 the result; 0 if they overlap.
-    const auto first = [=](std::ptrdiff_t k) {
+    // Which of them lies first in memory, from member k to member `last`: -1 the source, 1 the result; 0 if they overlap.
+    const auto first = [=](std::ptrdiff_t k, std::ptrdiff_t last) {
         const auto begin = [=](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.member(k).base); };
         const auto end = [=](const auto& view) {
-            return reinterpret_cast<std::uintptr_t>(view.member(k).at(shape.height - 1, shape.width - 1) + 1);
+            return reinterpret_cast<std::uintptr_t>(view.member(last).at(shape.height - 1, shape.width - 1) + 1);
         };
         if (end(src) <= begin(dst)) return -1;
         return end(dst) <= begin(src) ? 1 : 0;
     };
+    if constexpr (isStandard<Source> && isStandard<Target>)
+        if (areInterleaved(count, src, dst)) return first(0, count - 1) && !overlapsItself(dst, shape, count);
+    if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
     if constexpr (isStandard<Source> && isStandard<Target>) {
-        return first(0) && first(0) == first(count - 1);  // and for the members between them, whose distance grows evenly
+        return first(0, 0) && first(0, 0) == first(count - 1, count - 1);  // and for those between them, whose distance grows evenly
     } else {
         for (std::ptrdiff_t k = 0; k < count; ++k)
-            if (!first(k)) return false;
+            if (!first(k, k)) return false;
         return true;
     }
+}
+
+// Not inlined: a call that copies few elements stays quick.
+template <class Source, class Target>
+[[gnu::noinline]] void copyMany(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if (isOrderFree(src, dst, shape, count)) copyInAnyOrder(src, dst, shape, count);
+    else copyInOrder(src, dst, shape, count);
 }
 
 template <class X, class T, class Source, class Target>
@@ -45,9 +54,9 @@ vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename 
     const auto from = src.view(shape);
     const auto to = dst.view(shape);
     constexpr std::ptrdiff_t few = 64;  // elements, which are copied before it is clear whether they overlap
-    if constexpr (std::is_same_v<X, ma> && !std::is_same_v<Source, PerElement> && !std::is_same_v<Target, PerElement>)
-        if (!areAdjacent<T>(from, to) && shape.elements() * count.members > few && isOrderFree(from, to, shape, count.members)) {
-            copyInAnyOrder(from, to, shape, count.members);
+    if constexpr (!std::is_same_v<Source, PerElement> && !std::is_same_v<Target, PerElement>)
+        if (!areAdjacent<T>(from, to) && shape.elements() * count.members > few) {
+            copyMany(from, to, shape, count.members);
             return vmkmOk;
         }
     copyInOrder(from, to, shape, count.members);
