@@ -225,6 +225,17 @@ TEST(LoadIdentity, OverlappingRowsAreCompleteOneByOne) {
     EXPECT_EQ(vmkmLoadIdentity_ma_32f_P(shared, 0, 4, 2, 2, 1), vmkmOk);
     EXPECT_EQ(std::pair(a, b), std::pair(0.f, 1.f));
 }
+TEST(LoadIdentity, InterleavedMembers) {
+    constexpr int E = sizeof(float), width = 4, height = 3, count = 40;
+    for (const int step : {count, 2}) {  // with a step of 2, members overlap, and the last one is complete
+        std::vector<float> dst(width * height * count, 5), expected = dst;
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < height; ++i)
+                for (int j = 0; j < width; ++j) expected[k + (i * width + j) * step] = i == j;
+        EXPECT_EQ(vmkmLoadIdentity_ma_32f(dst.data(), E, width * step * E, step * E, width, height, count), vmkmOk);
+        EXPECT_EQ(dst, expected);
+    }
+}
 
 // Arguments that are all bad at first.
 template <class T> struct Arguments {

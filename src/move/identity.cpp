@@ -26,11 +26,11 @@ template <class T> struct Units {
 template <class T> constexpr Units<T> units;
 
 template <class T> void clear(T* first, std::ptrdiff_t length) { std::memset(static_cast<void*>(first), 0, length * sizeof(T)); }
-template <template <class> class Row, class T> void clear(Row<T> row, std::ptrdiff_t length) {
+template <template <class> class Row, class T> void fill(Row<T> row, std::ptrdiff_t length, T value) {
     if constexpr (requires { row.stride; })
-        if (row.stride == sizeof(T)) return clear(row.at, length);
+        if (row.stride == sizeof(T) && value == 0) return clear(row.at, length);
 #pragma GCC unroll 6
-    for (; length > 0; --length) store(row.next(), T{0});
+    for (; length > 0; --length) store(row.next(), value);
 }
 
 // `width` is a number, or a Constant. Rows may overlap, and pointers repeat: each row is complete before the next, and its 1 is written
@@ -40,7 +40,7 @@ template <class View, class Width> [[gnu::noinline]] void writeRows(const View& 
     for (std::ptrdiff_t k = 0; k < count; ++k) {
         const auto matrix = dst.member(k);
         for (std::ptrdiff_t i = 0; i < height; ++i) {
-            clear(row(matrix, i), width);
+            fill(row(matrix, i), width, typename View::Element{0});
             if (i < width) store(matrix.at(i, i), typename View::Element{1});
         }
     }
@@ -70,8 +70,17 @@ template <class View> void writeWhole(const View& target, Shape shape, std::ptrd
     }
 }
 
+// Interleaved members: each element of all of them in turn.
+template <class T> [[gnu::noinline]] void writeInterleaved(const StandardView<T>& dst, Shape shape, std::ptrdiff_t count) {
+    const StandardView<T> rows = asColumns(dst);
+    for (std::ptrdiff_t i = 0; i < shape.height; ++i)
+        for (std::ptrdiff_t j = 0; j < shape.width; ++j) fill(row(rows.member(i), j), count, static_cast<T>(i == j));
+}
+
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
+    if constexpr (isStandard<View>)
+        if (areInterleaved(count, dst) && !overlapsItself(dst, shape, count)) return writeInterleaved(dst, shape, count);
     if (liesColumnByColumn(dst, shape)) return writeIdentities(dst.transposed(), shape.transposed(), count);
     if constexpr (requires { dst.elemStride; }) {
         if (dst.elemStride == sizeof(T)) {
