@@ -371,14 +371,15 @@ TEST(Elementwise, WorksInPlace) {
 
 TEST(Elementwise, SumsMayReplaceATransposedSquareGivenByElement) {
     ofEveryFunction([](const Function& function) {
-        if (function.as != As::perElement || function.arrays() || function.name == "Mul_tc") return;
-        for (int order = 3; order <= 6; ++order) {
-            Call call = function({order, order, 1});
+        if (function.as != As::perElement || function.name.starts_with("Mul")) return;
+        const Code replaced = function.arrays() ? ta : t;
+        for (const Size& size : {Size{3, 3, 1}, {4, 4, 2}, {5, 5, 9}, {6, 6, 3}}) {
+            Call call = function(size);
             for (const auto& source : call.sources) {
-                if (source->code != t) continue;
+                if (source->code != replaced) continue;
                 ASSERT_EQ(call(), vmkmOk);
                 ASSERT_EQ(call.into(*source), vmkmOk);
-                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, j, i), (*call.dst)(k, i, j)) << "order " << order; });
+                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, j, i), (*call.dst)(k, i, j)) << "order " << size.width; });
             }
         }
     });

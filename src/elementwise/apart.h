@@ -78,8 +78,8 @@ template <class Op, class View, class... Sources>
 
 // ---- A pointer for each element ----
 
-// The `_P` functions of single matrices promise that a small square may replace a source that is used transposed (vmkm.h): it is computed
-// before anything is written.
+// The `_P` functions promise that small squares may replace a source that is used transposed (vmkm.h): each is computed before any of it is
+// written.
 constexpr int32_t largestSquareInPlace = 6;
 template <class Op, class T, class... Sources>
 void combineSquareInPlace(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
@@ -88,12 +88,27 @@ void combineSquareInPlace(Op op, Shape shape, const PerElementMatrix<T>& dst, co
     combineOneApart(op, shape.width, shape.height, square, source...);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst, i), shape.width);
 }
+template <class Op, class T, class... Sources>
+[[gnu::noinline]] void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst,
+                                             const Sources&... source) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineSquareInPlace(op, shape, dst.member(k), source.member(k)...);
+}
+
+// Whether they do: what is above the diagonal of a result is below that of a source.
+template <class T, class... Sources> bool replaceTransposed(const PerElementView<T>& dst, const Sources&... source) {
+    const auto isReplaced = [&](const auto& one) {
+        if constexpr (requires { one.rowStep, one.objStride; }) return one.member(0).at(1, 0) == dst.member(0).at(0, 1);
+        else return false;
+    };
+    return (isReplaced(source) || ...);
+}
 
 template <class Op, class T, class... Sources>
 void combinePerElement(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
+    const bool isSmallSquare = shape.width == shape.height && shape.width > 1 && shape.width <= largestSquareInPlace;
+    if (isSmallSquare && count == 1) return combineSquareInPlace(op, shape, dst.member(0), source.member(0)...);
+    if (isSmallSquare && replaceTransposed(dst, source...)) return combineSquaresInPlace(op, shape, count, dst, source...);
     if (count > 3) return combineElementByElement(op, shape, count, dst, source...);  // reads the pointers once for all members
-    if (count == 1 && shape.width == shape.height && shape.width <= largestSquareInPlace)
-        return combineSquareInPlace(op, shape, dst.member(0), source.member(0)...);
     for (std::ptrdiff_t k = 0; k < count; ++k) combineOneApart(op, shape.width, shape.height, dst.member(k), source.member(k)...);
 }
 
