@@ -12,12 +12,12 @@ namespace vmkm::elementwise {
 
 // ---- Small matrices without gaps: all elements as one row, in registers ----
 
-// Up to 4x4, squares up to 8x8, and two or three 3x3 matrices side by side: in squares, as below, floats take 1.5 to 3 times as long.
+// Up to 6x6, squares up to 8x8, and three 3x3 matrices side by side: in squares, as below, they take 1.5 to 3 times as long.
 constexpr int longestSide = 9;
 constexpr bool isSmall(int width, int height) {
     const auto [shorter, longer] = std::minmax(width, height);
     if (shorter < 2 || longer > longestSide) return false;
-    return longer <= 4 || (shorter == longer && longer <= 8) || (shorter == 3 && longer % 3 == 0);
+    return longer <= 6 || (shorter == longer && longer <= 8) || (shorter == 3 && longer == 9);
 }
 
 template <bool isTransposed, int width, int height, class Row> auto inOrder(const Row& stored) {
