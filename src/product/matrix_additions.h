@@ -54,6 +54,8 @@ template <class T> constexpr Stepping plainest(Stepping by, int terms) {
 struct RowsBySums {
     int stepped = 0, inTurn = 0, others = 0;
 
+    // Whether all of them are of one kind, which kernels know.
+    bool areAlike() const { return !others && (!stepped || !inTurn); }
     // As many products, one below the other.
     RowsBySums times(std::ptrdiff_t count) const { return {int(stepped * count), int(inTurn * count), int(others * count)}; }
 };
