@@ -55,7 +55,7 @@ template <class T, template <class> class View, Adjacent adjacent, int inner, in
 void multiplyMembers(std::ptrdiff_t count, const Operands<T, View>& operands, const RowsBySums& rows) {
     const auto a = operands.a, b = operands.b;
     const auto d = knownArray(operands.d);
-    const std::ptrdiff_t stepped = rows.stepped, others = rows.inTurn;
+    const std::ptrdiff_t rowsInSteps = rows.stepped, rowsInTurn = rows.inTurn;
     const std::ptrdiff_t columns = most > 4 && adjacent != Adjacent::nowhere ? operands.columns : most;
     const bool manyB = !b.isSingle();
     InRegisters<T, most> rowsOfB[inner]{};
@@ -70,8 +70,8 @@ void multiplyMembers(std::ptrdiff_t count, const Operands<T, View>& operands, co
                 else row.store(to.base, columns);
             }
         };
-        if constexpr (inner >= leastStepped && adjacent != Adjacent::nowhere) multiplyNext.template operator()<ofRegister<T>>(stepped);
-        multiplyNext.template operator()<inTurn>(others);
+        if constexpr (inner >= leastStepped && adjacent != Adjacent::nowhere) multiplyNext.template operator()<ofRegister<T>>(rowsInSteps);
+        multiplyNext.template operator()<inTurn>(rowsInTurn);
     }
 }
 
