@@ -2529,7 +2529,8 @@ vmkmStatusCode vmkmDotProduct_vava_64f_P(const double* const* src1ElemPtrs, int3
                                          double* dst, int32_t length, int32_t count);
 
 /*
- * L2Norm: the length of a vector, the square root of the sum of its squares. Nothing is scaled: large elements can overflow.
+ * L2Norm: the length of a vector, the square root of the sum of its squares. Nothing is scaled: squares of large elements can overflow, and
+ * those of small ones lose digits or vanish.
  *
  * `dst` receives one number for each object, without gaps, in every description.
  * Returns the argument statuses.
@@ -2582,7 +2583,8 @@ vmkmStatusCode vmkmTrace_ma_64f_P(const double* const* srcElemPtrs, int32_t srcO
                                   int32_t order, double* dst, int32_t count);
 
 /*
- * FrobNorm: the square root of the sum of the squares of all elements. Nothing is scaled: large elements can overflow.
+ * FrobNorm: the square root of the sum of the squares of all elements. Nothing is scaled: squares of large elements can overflow, and those
+ * of small ones lose digits or vanish.
  *
  * `dst` receives one number for each object, without gaps, in every description.
  * Returns the argument statuses.
