@@ -3,7 +3,6 @@
 #include "product/matrix_large.h"
 #include "product/matrix_small.h"
 #include "product/matrix_squares.h"
-#include "product/one_column.h"
 
 // The choice of a kernel, by where the elements lie and by shape.
 namespace vmkm::product {
@@ -29,7 +28,7 @@ void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, Product
 template <class T, template <class> class View>
 void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if constexpr (!isPerElement<View<T>>) {
-        if (isOneColumn(count, of, additions)) return multiplyOneColumn(count, of, additions);
+        if (of.columns == 1 && multiplyOneColumn(count, of, additions)) return;
         if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
         // Columns of adjacent elements are the rows of the transposed products.
         const Operands<T, View> transposed = of.transposed();

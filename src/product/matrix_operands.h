@@ -34,4 +34,8 @@ template <class T, template <class> class View> struct Operands {
 // Computes all of `count` products. Compiled in matrix_32f.cpp and matrix_64f.cpp, once for each kind of view.
 template <class T, template <class> class View> void multiply(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 
+// The same where the second factor has one column, if there are kernels for vectors that know the additions and are faster. Returns whether
+// there are. Compiled in one_column.cpp.
+template <class T, template <class> class View> bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
+
 }  // namespace vmkm::product
