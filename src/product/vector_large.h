@@ -9,10 +9,10 @@ namespace vmkm::product {
 // The sums of the products of a vector and `rows` rows from i on, in steps of whole registers.
 template <class T, Stepping by, int rows>
 InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t i, const T* vector, int terms) {
-    constexpr int lanes = fullLanes<T>;
+    constexpr int lanes = fullLanes<T>, registers = by.partials / lanes;
     using Rows = InRegisters<T, rows>;
     using Value = Lanes<T, lanes>;
-    Value partial[by.partials / lanes][std::max(rows, lanes)] = {};  // of each row: by.partials partial sums
+    Value partial[registers][std::max(rows, lanes)] = {};  // of each row: by.partials partial sums
     const T* row[rows];
     for (int r = 0; r < rows; ++r) row[r] = matrix.at(i + r, 0);
     std::ptrdiff_t j = 0;
@@ -20,10 +20,10 @@ InRegisters<T, rows> sumsAlongRows(const Matrix<const T>& matrix, std::ptrdiff_t
     for (; j + by.step <= terms; j += by.step)
         for (int l = 0; l < by.step; l += lanes)
             for (int r = 0; r < rows; ++r)
-                partial[l / lanes][r] += loadRegister<Value>(row[r] + j + l) * loadRegister<Value>(vector + j + l);
-    static_assert(by.partials <= 2 * lanes);  // only floats go in steps of eight here
-    if constexpr (by.partials > lanes)
-        for (int r = 0; r < rows; ++r) partial[0][r] += partial[1][r];
+                partial[l / lanes % registers][r] += loadRegister<Value>(row[r] + j + l) * loadRegister<Value>(vector + j + l);
+    for (int left = registers / 2; left > 0; left /= 2)  // pairs, as additionsOfPartials says
+        for (int p = 0; p < left; ++p)
+            for (int r = 0; r < rows; ++r) partial[p][r] = partial[2 * p][r] + partial[2 * p + 1][r];
     Rows total;
     for (int r = 0; r < Rows::registers; ++r) {
         Value ofRows[lanes];
@@ -74,7 +74,8 @@ void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const
     else total.store(to.at(0, i));
 }
 
-// Many results at a time: fewer sums would wait for their additions. The last ones, where they have their own additions, follow one by one.
+// Many results at a time: fewer sums would wait for their additions. The last ones, where they have their own additions, follow one by one;
+// three have the same, and go together.
 template <StepRule rule, bool hasAdded, Lines lines, class Source, class Result>
 [[gnu::noinline]] void multiplyLongRows(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                         int results) {
@@ -94,10 +95,17 @@ template <StepRule rule, bool hasAdded, Lines lines, class Source, class Result>
         if constexpr (lines == Lines::columns) multiplyBlocks(Constant<4 * fullLanes<T>>{});
         multiplyBlocks(Constant<4>{});
         withConstant<1, 3>(usual - i, multiplyBlocks);
-        for (i = usual; i < results; ++i)
-            withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), [&](const auto& sum) {
+        const int together = lines == Lines::rows && results - usual == 3 ? 3 : 1;
+        const auto storeLast = [&]<int step, int partials>(const SteppedSum<T, step, partials>& sum) {
+            if constexpr (lines == Lines::rows && partials > 1) {
+                constexpr Stepping by{step, partials};
+                if (together == 3) sumsAlongRows<T, by, 3>(matrix, i, vector.at(0, 0), terms).store(to.at(0, i));
+                else sumsAlongRows<T, by, 1>(matrix, i, vector.at(0, 0), terms).store(to.at(0, i));
+            } else {
                 store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
-            });
+            }
+        };
+        for (i = usual; i < results; i += together) withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), storeLast);
     }
 }
 
