@@ -81,6 +81,8 @@ private:
     // Terms of the kernels that fill no registers. Longer sums in steps, like those of last rows, are left to vector_large.h.
     static constexpr int mostOneByOne = additions.others == StepRule::inTurn ? mostTerms : lastStep - 1;
     static_assert(mostOneByOne >= 6);  // squares up to that order work in place, but not in vector_large.h
+    // Results of those kernels where columns are adjacent: vector_large.h reads longer ones a register at a time.
+    static constexpr int mostInColumns = 16;
 
     Rows rowsAt(Place place) const { return {results, additions.usualCount(terms, results, place)}; }
 
@@ -100,7 +102,9 @@ private:
         oneByOne(a.from(first), x.from(first), b.from(first), d.from(first), count, rows);
     }
     void oneByOne(const Source& a, const Source& x, const Source& b, const Result& d, int count, Rows rows) const {
-        if (terms > mostOneByOne) multiplyLongRows<additions.others, call.hasAdded, call.lines>(a, x, b, d, count, terms, results);
+        const bool areLongColumns = call.lines == Lines::columns && results > mostInColumns;
+        if (terms > mostOneByOne || areLongColumns)
+            multiplyLongRows<additions.others, call.hasAdded, call.lines>(a, x, b, d, count, terms, results);
         else ownKernels().oneByOne(a, x, b, d, count, rows);
     }
 
