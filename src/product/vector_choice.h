@@ -16,8 +16,8 @@ inline constexpr int mostVectorTerms = 12, mostTurnedTerms = 9;
 // all would take hundreds of KB more. Of adjacent elements, single products and few vectors with one matrix have one only for the squares
 // among those. Add a shape at the end; or, for every layout, among the first ones, and raise `mostCommon`. A matrix of five rows and three
 // columns is {3, 5}.
-inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
-                                              {3, 6}, {3, 2}, {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}};
+inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3},   {3, 4}, {6, 3}, {3, 6}, {3, 2},
+                                              {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}, {4, 2}, {6, 2}, {2, 4}, {2, 6}};
 inline constexpr int mostCommon = 11;
 static_assert(std::all_of(commonShapes, commonShapes + mostCommon, [](SmallShape s) { return s.terms <= mostTurnedTerms; }));
 // Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: with them, such a shape would not be fast.
