@@ -1,3 +1,4 @@
+#include <cfenv>
 #include <cmath>
 
 #include "faults.h"
@@ -217,6 +218,24 @@ TEST(MatrixVector, TakesMatricesColumnByColumn) {
                 test(63, 14, gaps);  // as many results as every block has
                 test(7, 33, gaps);
             }
+        });
+    });
+}
+
+// Each column has a unit of its own, and its element of the vector the inverse one. A program may stop at every overflow.
+TEST(MatrixVector, RaisesNoOverflow) {
+    forEveryFunction([](const auto& product) {
+        everywhere([&]<class T, As as>() {
+            const auto unit = [](int j) { return std::ldexp(T{1}, (j % 2 ? -1 : 1) * (single<T> ? 100 : 1000)); };
+            for (int results = 1; results <= 9; ++results)
+                for (int terms = 1; terms <= 9; ++terms) {
+                    auto o = product.template operands<T, as>(results, terms, 11);
+                    fill(o.a, [&](int, int i, int j) { return 1 / unit(product.transposed ? i : j); });
+                    fill(o.x, [&](int, int, int j) { return unit(j); });
+                    std::feclearexcept(FE_ALL_EXCEPT);
+                    product.run(o, o.d);
+                    EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW)) << results << 'x' << terms;
+                }
         });
     });
 }

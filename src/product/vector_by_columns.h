@@ -7,8 +7,9 @@
 namespace vmkm::product {
 
 // Each element of a vector in all lanes of a register. Adjacent floats are read together; the third of three is read alone, as it would
-// have to join the others first.
-template <bool apart, int terms, class T, class M> void readSpread(Lanes<T, fullLanes<T>> (&vector)[terms], const M& from) {
+// have to join the others first. With `hasNext`, the last lane holds the next element, if that has been read into the same register.
+template <bool apart, int terms, class T, bool hasNext = false, class M>
+void readSpread(Lanes<T, fullLanes<T>> (&vector)[terms], const M& from) {
     if constexpr (apart) {
         for (int j = 0; j < terms; ++j) vector[j] = filled(load(from.at(0, j)));
     } else if constexpr (sizeof(T) == 8) {
@@ -19,7 +20,8 @@ template <bool apart, int terms, class T, class M> void readSpread(Lanes<T, full
         const Row row = Row::load(from.base);
         forEachConstant<together>([&](auto j) {
             constexpr int r = j / Row::lanes, l = j - Row::first(r);
-            vector[j] = pick<l, l, l, l>(row.part[r]);
+            constexpr int last = hasNext ? std::min(l + 1, Row::lanes - 1) : l;
+            vector[j] = pick<l, l, l, last>(row.part[r]);
         });
         if constexpr (together < terms) vector[together] = filled(load(from.base + together));
     }
@@ -44,13 +46,14 @@ template <class T, int terms, class Registers> struct KeptColumns {
     template <int size> auto column(int r, int /*first*/, int j) const { return columns[r][j]; }
     T last(int /*i*/, int j) const { return lastRow[j]; }
 };
-// Columns of adjacent elements.
-template <class T, int terms> struct AdjacentColumns {
+// Columns of adjacent elements, in registers of so many results. Three are read faster with an element of the next column. It meets the
+// next element of the vector: their product is a term of a result, and overflows only if that does.
+template <class T, int terms, int results> struct AdjacentColumns {
     Matrix<const T> matrix;
 
     template <int size> auto column(int /*r*/, int first, int j) const {
         const T* const begin = matrix.at(0, j) + first;
-        if (size == 3 && j < terms - 1) return loadRegister<Lanes<T, fullLanes<T>>>(begin);  // faster with an element of the next column
+        if (size == 3 && j < terms - 1 && j % 4 != 3) return loadRegister<Lanes<T, fullLanes<T>>>(begin);
         return InRegisters<T, size>::load(begin).part[0];
     }
     T last(int i, int j) const { return load(matrix.at(i, j)); }
@@ -83,7 +86,10 @@ template <class T, ShapeAdditions additions, int terms, VectorCall call, class C
     Columns columns;
 
     template <class M> void setMatrix(const M& from) { columns.matrix = from; }
-    template <class M> void setVector(const M& from) { readSpread<call.apart(), terms, T>(vector, from); }
+    template <class M> void setVector(const M& from) {
+        constexpr bool hasNext = std::is_same_v<Columns, AdjacentColumns<T, terms, 3>>;
+        readSpread<call.apart(), terms, T, hasNext>(vector, from);
+    }
 
     // Results `first` to first + size - 1, which are in register r.
     template <int size> Value sums(int r, int first, const Value& added) const {

@@ -51,7 +51,7 @@ template <ShapeAdditions additions, int terms, int known, VectorCall call, class
 int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, const Result& ds, int count, Rows rows) {
     using T = typename Result::Element;
     using Registers = ResultRegisters<T, known, additions.differ>;
-    using InMemory = std::conditional_t<call.lines == Lines::columns, AdjacentColumns<T, terms>, ShortRows<T, terms>>;
+    using InMemory = std::conditional_t<call.lines == Lines::columns, AdjacentColumns<T, terms, Registers::size>, ShortRows<T, terms>>;
     using Columns = std::conditional_t<call.matrices, InMemory, KeptColumns<T, terms, Registers>>;
     using Factors =
         std::conditional_t<call.alongRows(terms), SumsAlongRows<T, additions, terms>, SumsOfColumns<T, additions, terms, call, Columns>>;
