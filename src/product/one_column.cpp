@@ -2,7 +2,8 @@
 #include "product/matrix_small.h"
 #include "product/vector_choice.h"
 
-// Products of matrices whose second factor has one column: it is a vector, for which there are faster kernels.
+// Products of matrices whose second factor has one column, or whose first one has one row: it is a vector, for which there are faster
+// kernels.
 namespace vmkm::product {
 namespace {
 
@@ -11,12 +12,9 @@ template <class T, template <class> class View> using Kernels = void(int count, 
 template <StepRule rule, Lines lines, bool vectors, class T, template <class> class View>
 void multiplyVectors(int count, const Operands<T, View>& of) {
     constexpr CallAdditions additions{asOthers, rule};
-    constexpr VectorCall call{.lines = lines,
-                              .matrices = true,
-                              .vectors = vectors,
-                              .addedVectors = false,
-                              .hasAdded = false,
-                              .turned = rule == StepRule::inTurn};  // most of these matrices lie column by column
+    constexpr bool isRare = rule == StepRule::inTurn || rule == StepRule::byEight;  // so that fewer shapes have kernels
+    constexpr VectorCall call{
+        .lines = lines, .matrices = true, .vectors = vectors, .addedVectors = false, .hasAdded = false, .turned = isRare};
     const View<const T> x = of.b.transposed();
     const View<T> d = of.d.transposed();
     VectorProducts<additions, call, View<const T>, View<T>>{of.a, x, x, d, of.inner, of.rows}.multiply(count);
@@ -76,5 +74,17 @@ template bool multiplyOneColumn(std::ptrdiff_t, const Operands<float, StandardVi
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<float, PerObjectView>&, ProductAdditions);
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<double, StandardView>&, ProductAdditions);
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<double, PerObjectView>&, ProductAdditions);
+
+template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>& of, ProductAdditions additions) {
+    // The transposed products have one column, whose sums all go as that of the row. For those in turn, multiplySmall has kernels.
+    constexpr Stepping byEight = usualStepping<T>(StepRule::byEight);
+    if (additions.ofRow<T>(0, 1) != byEight || of.inner < byEight.step) return false;
+    const Operands<T, StandardView> transposed = of.transposed();
+    const Lines lines = adjacentLines(transposed);
+    if (lines != Lines::none) kernelsBy<StepRule::byEight, T, StandardView>(lines)(count, transposed);
+    return lines != Lines::none;
+}
+template bool multiplyOneRow(std::ptrdiff_t, const Operands<float, StandardView>&, ProductAdditions);
+template bool multiplyOneRow(std::ptrdiff_t, const Operands<double, StandardView>&, ProductAdditions);
 
 }  // namespace vmkm::product
