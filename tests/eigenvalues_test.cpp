@@ -206,8 +206,8 @@ TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
     });
 }
 
-// Fewer vectors than eigenvalues, eigenvalues that agree, iterations that go round in circles, elements of very different sizes; all of
-// them at any scale and in every mode.
+// Fewer vectors than eigenvalues, eigenvalues that agree, iterations that go round in circles, elements of very different sizes, noise in
+// place of a zero; all of them at any scale and in every mode.
 TEST(GeneralEigen, SolvesUnkindMatrices) {
     std::vector<double> oneVector(81);  // for nine eigenvalues
     for (int i = 0; i < 81; ++i) oneVector[i] = i % 10 < 2;
@@ -228,6 +228,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {0, 4, 0, -1, 3, 1, 0, -4, 0},
         {0, 0, 1, 1, 0, 0, 0, 1, 0},
         {-.93, -.42, .11, .08, .65, .19, -.85, -.8, -.86},
+        {1, 1, 0, 6e-17, 0, 0, 0, 0, 1},
         {0, 0, -1, -4, 0, 0, -5, 5, 1, 5, 0, 0, 4, -5, 0, 0},
         {0, 0, 0, 1, 0, -1, 1, 1, 0, 1, -1, 0, 0, -1, -1, -1},
         {2, 1, 0, 0, 0, 2, 0, 0, 0, 0, 2, 1, 0, 0, 0, 2},

@@ -47,7 +47,7 @@ public:
         if (!any(mixed)) return {mixed, size};
 
         forEach(mixed, [&](int l) { sort(l); });
-        shrinkCouplings(size);
+        limitUnits(size, largest);
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
             for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(mixed, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
         return {mixed, size};
@@ -122,18 +122,36 @@ private:
         }
     }
 
-    // What was set apart may have any unit. It gets one in which its couplings are no larger than the rest.
-    void shrinkCouplings(const Real& size) {
-        for (std::ptrdiff_t j = 0; j < m.n; ++j) {
-            Real most = size;
-            for (std::ptrdiff_t i = 0; i < j; ++i) most = larger(most, exponentOf(m(i, j)) - exponents[i]);
-            assign(exponents[j] == Real(-apart), exponents[j], size - most);
-        }
+    // Moves units together. Errors of M' are relative to `size`. In the caller's units they grow by the ratio of two units, which must not
+    // make them larger than 128 times those of M: noise in place of a zero, as in a matrix that was rotated, would pass for a number in
+    // another unit, and spoil the vectors. Only where elements of M' would become larger than `size`, units stay further apart.
+    void limitUnits(const Real& size, const Real& largest) {
+        Real least{};
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) least = smaller(least, choose(isApart(i), Real{}, exponents[i]));
+        const Real most = least + (exponentOf(largest) - size) + Real(7);
+
+        // What was set apart may have any unit. It gets one in which its couplings are as large as the rest, if these limits allow it.
+        for (std::ptrdiff_t i = 0; i < m.n; ++i)
+            assign(exponents[i] < Real(apart), exponents[i], choose(isApart(i), most, smaller(exponents[i], most)));
+        while (lowerUnits(size)) {}
         for (std::ptrdiff_t i = m.n; i-- > 0;) {
-            Real most = size;
-            for (std::ptrdiff_t j = i + 1; j < m.n; ++j) most = larger(most, exponentOf(m(i, j)) + exponents[j]);
-            assign(exponents[i] == Real(apart), exponents[i], most - size);
+            Real unit = least;
+            for (std::ptrdiff_t j = i + 1; j < m.n; ++j) unit = larger(unit, exponentOf(m(i, j)) + exponents[j] - size);
+            assign(exponents[i] == Real(apart), exponents[i], unit);
         }
+    }
+
+    // Lowers those in which an element of M' is larger than `size`. Returns whether there are any.
+    bool lowerUnits(const Real& size) {
+        Mask<Real> changed{};
+        for (std::ptrdiff_t j = 0; j < m.n; ++j) {
+            Real most = exponents[j];
+            for (std::ptrdiff_t i = 0; i < m.n; ++i) most = smaller(most, exponents[i] + size - exponentOf(m(i, j)));
+            const Mask<Real> tooHigh = (most < exponents[j]) & (exponents[j] < Real(apart));
+            assign(tooHigh, exponents[j], most);
+            changed = changed | tooHigh;
+        }
+        return any(changed);
     }
 
     const Square<Real> m;
