@@ -266,8 +266,8 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 }
 
 // Elements much larger than the eigenvalues, because rows and columns have units of their own: companions of polynomials, masses between
-// springs, a slow oscillation and a fast one, a state that nothing depends on. Each value is as exact as its own size, and each equation of
-// a vector as its own factors.
+// springs, a slow oscillation and a fast one, an aircraft, a state that nothing depends on. Each value is as exact as its own size, and
+// each equation of a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
     const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the cases of order 2
     const struct {
@@ -286,6 +286,9 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{0, 0, 0, -1e-9, 0, 0, 100, 0, 0, -1e-5, 0, 0, 1e-6, -1e-6, 0, 0},
          {{0, -std::sqrt(1e-3)}, {0, -std::sqrt(1e-15)}, {0, std::sqrt(1e-15)}, {0, std::sqrt(1e-3)}},
          10},
+        {{-21, 15, 0, -9810, -290, -8900, 47000, 0, 0, -6, -5300, 0, 0, 0, 1000, 0},
+         {-8819.313823993682, -5380.307340555855, {-10.689417725231411, -15.667358231233452}, {-10.689417725231411, 15.667358231233452}},
+         4000},
         {{2, 1e-12, 0, 1e12, 2, 1e20, 0, 1e-20, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 50},
         {{2e-20, 1e-20, 5e25, 1e-20, 2e-20, 7, 0, 0, 3e-28}, {3e-28, 1e-20, 3e-20}, 4},
         {{1, 0, 0, 0, 2e-9, 1e-9, 0, 2e-9, 3e-9}, {1e-9, 4e-9, 1}, 10},

@@ -15,20 +15,15 @@ namespace vmkm::general {
 // Row and column i of M' are row and column rows[i] of M, in a unit of 2^exponents[i].
 template <class Real> struct Origins { Real *rows, *exponents; };
 
-// Which matrices have been balanced, and the exponent of their largest elements before M' was divided by it.
-template <class Real> struct Balanced {
-    Mask<Real> where;
-    Real size;
-};
-
 template <class Real> class Balancing {
 public:
     // `origins` receives n numbers in each list, and `sizes` is room for as many.
     Balancing(Square<Real> m, const Origins<Real>& origins, Real* sizes)
         : m(m), rows(origins.rows), exponents(origins.exponents), sizes(sizes) {}
 
-    // Makes M' of the matrices M in which the mask holds, with elements up to 2. Those whose units are even after all it leaves alone.
-    Balanced<Real> run(const Mask<Real>& where, const Real& largest) {
+    // Makes M' of the matrices M in which the mask holds, with elements up to 2. Returns the exponent of their largest ones before M' was
+    // divided by it.
+    Real run(const Mask<Real>& where, const Real& largest) {
         for (std::ptrdiff_t i = 0; i < m.n; ++i) {
             rows[i] = Real(i);
             exponents[i] = Real{};
@@ -36,21 +31,14 @@ public:
         forEach(where, [&](int l) { setApart(l); });
         while (equalise(where)) {}
 
-        Real size = Real(std::numeric_limits<NumberOf<Real>>::min_exponent), least{}, most{};
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
-            size = larger(size, choose(isApart(i), exponentOf(m(i, i)), sizes[i]));
-            least = smaller(least, exponents[i]);
-            most = larger(most, exponents[i]);
-        }
-        // With next to nothing to gain, a matrix stays as it is, and its results keep their bits.
-        const Mask<Real> even = (most - least < Real(4)) & (exponentOf(largest) - size < Real(3)), mixed = where & !even;
-        if (!any(mixed)) return {mixed, size};
+        Real size = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, choose(isApart(i), exponentOf(m(i, i)), sizes[i]));
 
-        forEach(mixed, [&](int l) { sort(l); });
+        forEach(where, [&](int l) { sort(l); });
         limitUnits(size, largest);
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
-            for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(mixed, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
-        return {mixed, size};
+            for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(where, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
+        return size;
     }
 
 private:

@@ -11,8 +11,8 @@
 namespace vmkm::general {
 
 // Whether a row or a column is so small beside the largest element that it may have another unit. This spares even matrices the time of
-// Balancing, which looks closely: the smaller the limit, the more bits small eigenvalues may lose. Order 2 is a single Block
-// (triangular_form.h), whose formula gains nothing from other units while all are in its range.
+// Balancing: the smaller the limit, the more bits small eigenvalues may lose. Order 2 is a single Block (triangular_form.h), whose formula
+// gains nothing from other units while all are in its range.
 template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest) {
     const NumberOf<Real> small = m.n > 2 ? 0x1p-3 : 0x1p-10;
     Real least = largest;  // but for zeros
@@ -57,12 +57,12 @@ template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real
     Range<Real> range;
     for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
     const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
-    Balanced<Real> balanced{};
-    if (any(mixed)) balanced = Balancing<Real>(m, origins, room).run(mixed, range.largest);
+    Real size{};
+    if (any(mixed)) size = Balancing<Real>(m, origins, room).run(mixed, range.largest);
 
-    const Real unit = powerOfTwo(range.largest), factor = choose(balanced.where, Real(1), Real(1) / unit);
+    const Real unit = powerOfTwo(range.largest), factor = choose(mixed, Real(1), Real(1) / unit);
     for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
-    return {m.n, range.finite, balanced.where, choose(balanced.where, powerOfTwoTo(balanced.size), unit), origins};
+    return {m.n, range.finite, mixed, choose(mixed, powerOfTwoTo(size), unit), origins};
 }
 
 }  // namespace vmkm::general
