@@ -31,8 +31,10 @@ public:
         forEach(where, [&](int l) { setApart(l); });
         while (equalise(where)) {}
 
-        Real size = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);
+        const Real least = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);
+        Real size = least;
         for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, choose(isApart(i), exponentOf(m(i, i)), sizes[i]));
+        assign(size == least, size, larger(size, exponentOf(largest)));  // no eigenvalue but 0: nothing is small beside the rest
 
         forEach(where, [&](int l) { sort(l); });
         limitUnits(size, largest);
