@@ -271,6 +271,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 // each equation of a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
     const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the cases of order 2
+    const double large = (1 + 0x1p-11 + std::sqrt(1 + 0x1p-22)) / 2;
     const struct {
         std::vector<double> matrix;
         std::vector<Complex> values;
@@ -296,6 +297,7 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{5635, 9801, 1.4e-11, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
         {{5635, 1.4e-11, 9801, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
         {{1e-9, 2e-6, -.08, -9e20}, {-9e20, 1e-9}, 4},
+        {{0x1p-11, 0x1p-6, 0x1p-6, 1}, {0x1p-12 / large, large}, 4},
         {{2, 1. / 32, 0, 32, 2, 32, 0, 1. / 32, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 8},
     };
     inBothTypes([&]<class T>() {

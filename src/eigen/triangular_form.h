@@ -52,21 +52,23 @@ template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff
 template <class Real> struct Block {
     Real a, b, c, d;
     Complex<Real> step;  // from d to the first one
-    Real second;         // the real part
+    Real first, second;  // their real parts
 
     Block(const Real& a, const Real& b, const Real& c, const Real& d) : a(a), b(b), c(c), d(d) {
         const Real half = (a - d) * NumberOf<Real>{0.5}, bc = b * c, square = half * half + bc, root = squareRoot(magnitude(square));
         const Mask<Real> complex = square < Real{}, apart = bc == Real{};  // apart, the values are d and a
         const Real far = choose(Real{} < half, half + root, half - root);
+        const Real shift = bc / choose(apart, Real(1), far);  // of each value from the closer one of a and d, which may be small
         step = choose(complex, Complex<Real>{half, root}, Complex<Real>{choose(apart, Real{}, far), Real{}});
-        second = choose(complex, d + half, choose(apart, a, d - bc / choose(apart, Real(1), far)));
+        first = choose(complex, d + half, choose(apart, d, a + shift));
+        second = choose(complex, d + half, choose(apart, a, d - shift));
     }
 };
 
 // Makes a block triangular, where there is one.
 template <class Real>
 void rotateBlock(const TriangularForm<Real>& form, std::ptrdiff_t k, const Mask<Real>& where, const Block<Real>& block) {
-    const auto& [a, b, c, d, step, second] = block;
+    const auto& [a, b, c, d, step, first, second] = block;
     const Real length = choose(where, squareRoot(step.re * step.re + step.im * step.im + c * c), Real(1));
     const Complex<Real> cosine{choose(where, step.re / length, Real(1)), choose(where, step.im / length, Real{})};
     const Rotation<Real> rotation{cosine, choose(where, c / length, Real{})};
@@ -89,7 +91,8 @@ template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
         pair = !((t(k, k - 1) == Real{}) | pair);  // behind a pair, this is already an imaginary part
         if (!any(pair)) continue;
         const Block<Real> block(t(k - 1, k - 1), t(k - 1, k), t(k, k - 1), t(k, k));
-        assign(pair, t(k - 1, k - 1), block.d + block.step.re);
+        // In larger orders, small values have errors already: this sum makes those equal that differ by no more.
+        assign(pair, t(k - 1, k - 1), t.n == 2 ? block.first : block.d + block.step.re);
         assign(pair, t(k, k), block.second);
         assign(pair, form.imaginary[k - 1], block.step.im);
         assign(pair, form.imaginary[k], -block.step.im);
