@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "arithmetic/group.h"
 #include "eigen/closed_form.h"
 #include "eigen/range.h"
@@ -132,8 +134,10 @@ template <class X, class... Vectors> struct EigenValues {
         if (const auto failure = Checks<nulls, sizes, counts, offsets, strides>::failure({shape, count}, src, scratch, values, vectors...))
             return failure;
 
+        constexpr bool withVectors = sizeof...(vectors) > 0;
         const int n = shape.order;
-        const auto kernel = [n]<Elements elements>(int32_t members, Scratch scratch, const auto&... views) {
+        const int few = withVectors ? std::max(n / 10, 1) : 1;  // which take less time one by one than with most lanes empty
+        const auto kernel = [=]<Elements elements>(int32_t members, Scratch scratch, const auto&... views) {
             if (n == 1) return solveOrderOne(members, views...);
             if (n == 2) {
                 constexpr int lanes = X::array ? fullLanes<T> : 1;
@@ -142,10 +146,9 @@ template <class X, class... Vectors> struct EigenValues {
                 });
             }
             if constexpr (X::array)
-                if (n <= largestInGroups && members > 1) return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, scratch, views...);
+                if (n <= largestInGroups && members > few) return solveMembers<RealOf<T, 2 * fullLanes<T>>>(n, members, scratch, views...);
             return solveMembers<T>(n, members, scratch, views...);
         };
-        constexpr bool withVectors = sizeof...(vectors) > 0;
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
         const auto begin = betweenGroups<T>(n <= largestInGroups, count.members);
         return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, begin}, {scratch.base, elements * sizeof(T)}, kernel,
