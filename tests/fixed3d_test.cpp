@@ -1,5 +1,6 @@
 // Vectors and 4x4 matrices of three-dimensional graphics.
 #include <array>
+#include <cfenv>
 #include <cfloat>
 #include <cmath>
 #include <limits>
@@ -338,6 +339,7 @@ TEST(Transforms, OfArraysGiveTheBitsOfSingleVectors) {
     const auto expect = [](int n, int results, auto* array, auto* single) {
         expectSameAsSingles(
             n, results, [&](auto... args) { return array(m.data(), args...); }, [&](auto... args) { single(m.data(), args...); });
+        EXPECT_EQ(array(nullptr, nullptr, 0, nullptr, 0, 0), vmkmOk);
     };
     expect(2, 4, vmkmAffineTransform_m4v2a_32f, vmkmAffineTransform_m4v2_32f);
     expect(3, 4, vmkmAffineTransform_m4v3a_32f, vmkmAffineTransform_m4v3_32f);
@@ -610,10 +612,12 @@ TEST(AffineTransform3DH, DividesOrMarksEachPoint) {
             byZ[15] = 0;
             Square by = square(byZ, gap);
             Columns src(1, 3, count, {.elem = gap, .object = 1}), dst(1, 3, count, {.elem = gap});
-            const float depths[] = {1, FLT_MIN, 0x1.000002p-126f, notANumber, -FLT_MIN, 1, 0};
+            const float depths[] = {1, 0, 0x1.000002p-126f, notANumber, -FLT_MIN, 1, FLT_MIN};
             fill(src, [&](int k, int, int j) { return j == 2 ? depths[k] : 1; });
             src.remember();
+            std::feclearexcept(FE_ALL_EXCEPT);
             EXPECT_EQ(call(vmkmAffineTransform3DH_mva_32f, by, src, dst, count), count == 1 ? vmkmOk : vmkmErrZeroDivisor);
+            EXPECT_FALSE(std::fetestexcept(FE_DIVBYZERO));
             for (int k = 0; k < count; ++k) {
                 const bool marked = !(std::abs(depths[k]) > FLT_MIN);
                 EXPECT_EQ(dst(k, 0, 1), marked ? FLT_MAX : 0) << "point " << k;

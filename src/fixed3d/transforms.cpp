@@ -14,6 +14,7 @@ constexpr auto normal = []<int n, class Number>(const Vec<n, Number>& direction,
 
 template <auto by, int n> auto transform(Matrix4 m, Vec<n> vector) { return by(vector, m); }
 template <auto by, int n> vmkmStatusCode transformArray(From<Matrix4> m, Vectors<const float> src, Vectors<float> dst, int32_t count) {
+    if (count <= 0) return vmkmOk;  // an empty array may have no matrix
     const Matrix4 matrix(m);
     eachVector<n>(src, dst, count, [&](const auto& vector) { return by(vector, matrix); });
     return vmkmOk;
@@ -26,7 +27,7 @@ struct Divide {
     template <class Number> Vec<3, Number> operator()(const Vec<4, Number>& h) const {
         const auto divisible = magnitude(h[3]) > FLT_MIN;
         failed |= any(!divisible);
-        const Number reciprocal = 1 / h[3];
+        const Number reciprocal = 1 / choose(divisible, h[3], forAll<Number>(1));  // a program may stop at divisions by zero
         return Vec<3, Number>::each([&](int j) { return choose(divisible, h[j] * reciprocal, forAll<Number>(FLT_MAX)); });
     }
 };
