@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <numeric>
 #include <string>
 
 #include "core.h"
@@ -168,6 +169,27 @@ TEST(Transpose, LargeMatricesPastTheCaches) {
         for (const Size& size : {Size{1037, 205, 2}, {1037, 130, 1}, {256, 430, 1}, {50, 49, 50}})
             transposes<float, As::standard>(size, gapless, gaps);
         transposes<double, As::standard>({1037, 1630, 1}, gapless, gaps);
+    }
+}
+
+// The first element of all members, then the second one of all, and so on.
+TEST(Transpose, InterleavedMembers) {
+    constexpr int E = sizeof(float), count = 300;
+    for (const auto& [width, height] : {std::pair{3, 1}, {3, 5}, {4, 4}}) {
+        const int elements = width * height;
+        std::vector<float> src(elements * count), planes(src.size()), back(src.size()), expected(src.size());
+        std::iota(src.begin(), src.end(), 0);
+        for (int k = 0; k < count; ++k)
+            for (int i = 0; i < height; ++i)
+                for (int j = 0; j < width; ++j) expected[(j * height + i) * count + k] = src[k * elements + i * width + j];
+        EXPECT_EQ(vmkmTranspose_ma_32f(src.data(), elements * E, width * E, E, width, height, planes.data(), E, height * count * E,
+                                       count * E, count),
+                  vmkmOk);
+        EXPECT_EQ(planes, expected);
+        EXPECT_EQ(vmkmTranspose_ma_32f(planes.data(), E, height * count * E, count * E, height, width, back.data(), elements * E, width * E,
+                                       E, count),
+                  vmkmOk);
+        EXPECT_EQ(back, src);
     }
 }
 

@@ -29,10 +29,9 @@ void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrd
 
 // ---- Interleaved members: an array holds the first element of all of them, say, then the second one of all ----
 
-// Whether one of these arrays is like that. A few members are copied as all others.
-template <class... Views> bool areInterleaved(std::ptrdiff_t count, const Views&... view) {
-    if constexpr ((isStandard<Views> && ...)) return count >= 32 && ((view.objStride < view.elemStride) || ...);
-    else return false;
+// A few members are copied as all others.
+template <class T> bool isInterleaved(const StandardView<T>& view, std::ptrdiff_t count) {
+    return count >= 32 && view.objStride < view.elemStride;
 }
 
 // Whether elements may share a place: steps of one stride end between those of another.
@@ -52,18 +51,18 @@ template <class T> StandardView<T> asColumns(const StandardView<T>& members) {
 template <class T>
 [[gnu::noinline]] void copyInterleaved(const StandardView<const T>& source, const StandardView<T>& target, Shape shape,
                                        std::ptrdiff_t count, bool pastCaches) {
-    const bool areColumns = liesColumnByColumn(source, shape) || liesColumnByColumn(target, shape);  // which are as good as rows
+    // Columns are as good as rows.
+    const bool areColumns = shape.width == 1 || liesColumnByColumn(source, shape) || liesColumnByColumn(target, shape);
     const auto src = areColumns ? source.transposed() : source;
     const auto dst = areColumns ? target.transposed() : target;
     if (areColumns) shape = shape.transposed();
-
     // Small matrices at equal steps are one row: then more elements are transposed at once.
     if (shape.elements() <= 256 && isOneRow(src, shape) && isOneRow(dst, shape)) shape = {static_cast<int32_t>(shape.elements()), 1};
+
     const auto from = asColumns(src);
     const auto to = asColumns(dst);
-    const bool areRows = areAdjacent<T>(from, to);
-    if (!areRows && shape.width < 4) return copyInOrder(src, dst, shape, count);  // too few for the registers that transpose
-    const std::ptrdiff_t block = areRows ? count : 256;                           // members to transpose stay in the caches
+    const bool areTransposed = !isInterleaved(source, count) || !isInterleaved(target, count);
+    const std::ptrdiff_t block = areTransposed ? 256 : count;  // members that stay in the caches
     for (std::ptrdiff_t k = 0; k < count; k += block) {
         const Shape columns{static_cast<int32_t>(std::min(block, count - k)), shape.width};
         copyInAnyOrder(from.columnsFrom(k), to.columnsFrom(k), columns, shape.height, pastCaches && areAdjacent<T>(to));
@@ -75,7 +74,7 @@ template <class Source, class Target> void copyInAnyOrder(const Source& src, con
     constexpr std::ptrdiff_t sourceAndResult = 2 * sizeof(typename Target::Element), usualCaches = 24 << 20;
     const bool pastCaches = shape.elements() * count * sourceAndResult > usualCaches;
     if constexpr (isStandard<Source> && isStandard<Target>)
-        if (areInterleaved(count, src, dst)) return copyInterleaved(src, dst, shape, count, pastCaches);
+        if (isInterleaved(src, count) || isInterleaved(dst, count)) return copyInterleaved(src, dst, shape, count, pastCaches);
     copyInAnyOrder(src, dst, shape, count, pastCaches);
 }
 

@@ -28,7 +28,7 @@ template <class Source, class Target> bool isOrderFree(const Source& src, const 
         return end(dst) <= begin(src) ? 1 : 0;
     };
     if constexpr (isStandard<Source> && isStandard<Target>)
-        if (areInterleaved(count, src, dst)) return first(0, count - 1) && !overlapsItself(dst, shape, count);
+        if (isInterleaved(src, count) || isInterleaved(dst, count)) return first(0, count - 1) && !overlapsItself(dst, shape, count);
     if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
     if constexpr (isStandard<Source> && isStandard<Target>) {
         return first(0, 0) && first(0, 0) == first(count - 1, count - 1);  // and for those between them, whose distance grows evenly

@@ -80,7 +80,7 @@ template <class T> [[gnu::noinline]] void writeInterleaved(const StandardView<T>
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
     if constexpr (isStandard<View>)
-        if (areInterleaved(count, dst) && !overlapsItself(dst, shape, count)) return writeInterleaved(dst, shape, count);
+        if (isInterleaved(dst, count) && !overlapsItself(dst, shape, count)) return writeInterleaved(dst, shape, count);
     if (liesColumnByColumn(dst, shape)) return writeIdentities(dst.transposed(), shape.transposed(), count);
     if constexpr (requires { dst.elemStride; }) {
         if (dst.elemStride == sizeof(T)) {

@@ -81,7 +81,8 @@ template <class Source, class Target>
     // pay if there are many rows.
     constexpr bool floats = std::is_same_v<typename Target::Element, float>;
     const bool hasShortRows = shape.width <= 6 && (!floats || shape.height <= 6);
-    if (hasShortRows || std::min(shape.width, shape.height) < 4) copyInOrder(src, dst, shape, count);
+    if (shape.height < 4) copyInOrder(src.transposed(), dst.transposed(), shape.transposed(), count);  // which then has short rows
+    else if (hasShortRows || shape.width < 4) copyInOrder(src, dst, shape, count);
     else copyLargeColumns(src, dst, shape, count, pastCaches);
 }
 // For any_order.h.
