@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numeric>
 #include <string_view>
 
 #include "mode.h"
@@ -383,6 +384,27 @@ TEST(Elementwise, SumsMayReplaceATransposedSquareGivenByElement) {
             }
         }
     });
+}
+
+// Member by member, the others would take what the first one has become.
+TEST(Elementwise, TheFirstSquareGivenByElementMayReplaceASingleSource) {
+    constexpr int order = 3, elements = order * order, count = 3, E = sizeof(float);
+    for (const bool transposed : {false, true}) {
+        const auto subtract = transposed ? vmkmSub_tma_32f_P : vmkmSub_mma_32f_P;
+        std::vector<float> ones(elements * count, 1), results(elements * count);
+        std::iota(results.begin(), results.end(), 0);
+        const float *onesAt[elements], *firstAt[elements];
+        float* resultsAt[elements];
+        for (int e = 0; e < elements; ++e) {
+            onesAt[e] = &ones[e];
+            firstAt[e] = resultsAt[e] = &results[e];
+        }
+        ASSERT_EQ(subtract(firstAt, 0, onesAt, 0, elements * E, resultsAt, 0, elements * E, order, order, count), vmkmOk);
+        for (int e = 0; e < elements * count; ++e) {
+            const int i = e % elements / order, j = e % order;
+            EXPECT_EQ(results[e], (transposed ? j * order + i : i * order + j) - 1) << "element " << e;
+        }
+    }
 }
 
 TEST(Elementwise, ReachesMembersBeyond2GiB) {

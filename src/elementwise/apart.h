@@ -79,25 +79,24 @@ template <class Op, class View, class... Sources>
 // ---- A pointer for each element ----
 
 // The `_P` functions promise that small squares may replace a source that is used transposed (vmkm.h): each is computed before any of it is
-// written.
+// written. In short calls, the first one may also replace a matrix that all of them share: so it comes last.
 constexpr int32_t largestSquareInPlace = 6;
 template <class Op, class T, class... Sources>
-void combineSquareInPlace(Op op, Shape shape, const PerElementMatrix<T>& dst, const Sources&... source) {
+void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
     T results[largestSquareInPlace * largestSquareInPlace];
     const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
-    combineOneApart(op, shape.width, shape.height, square, source...);
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst, i), shape.width);
-}
-template <class Op, class T, class... Sources>
-[[gnu::noinline]] void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst,
-                                             const Sources&... source) {
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineSquareInPlace(op, shape, dst.member(k), source.member(k)...);
+    for (std::ptrdiff_t k = count - 1; k >= 0; --k) {
+        combineOneApart(op, shape.width, shape.height, square, source.member(k)...);
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst.member(k), i), shape.width);
+    }
 }
 
-// Whether they do: what is above the diagonal of a result is below that of a source.
-template <class T, class... Sources> bool replaceTransposed(const PerElementView<T>& dst, const Sources&... source) {
-    const auto isReplaced = [&](const auto& one) {
-        if constexpr (requires { one.rowStep, one.objStride; }) return one.member(0).at(1, 0) == dst.member(0).at(0, 1);
+// Whether they do: what is above the diagonal of the first result is below that of a source, or anywhere in one that all share.
+template <class T, class... Sources> bool replaceOthers(const PerElementView<T>& dst, const Sources&... source) {
+    const T* const place = dst.member(0).at(0, 1);
+    const auto isReplaced = [=]<class Source>(const Source& one) {
+        if constexpr (requires { one.rowStep; })
+            return one.member(0).at(1, 0) == place || (repeats<Source> && one.member(0).at(0, 1) == place);
         else return false;
     };
     return (isReplaced(source) || ...);
@@ -105,11 +104,10 @@ template <class T, class... Sources> bool replaceTransposed(const PerElementView
 
 template <class Op, class T, class... Sources>
 void combinePerElement(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
-    const bool isSmallSquare = shape.width == shape.height && shape.width > 1 && shape.width <= largestSquareInPlace;
-    if (isSmallSquare && count == 1) return combineSquareInPlace(op, shape, dst.member(0), source.member(0)...);
-    if (isSmallSquare && replaceTransposed(dst, source...)) return combineSquaresInPlace(op, shape, count, dst, source...);
+    const bool areSmallSquares = shape.width == shape.height && shape.width > 1 && shape.width <= largestSquareInPlace;
+    if (areSmallSquares && (count == 1 || replaceOthers(dst, source...))) return combineSquaresInPlace(op, shape, count, dst, source...);
     if (count > 3) return combineElementByElement(op, shape, count, dst, source...);  // reads the pointers once for all members
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineOneApart(op, shape.width, shape.height, dst.member(k), source.member(k)...);
+    combineApart<0>(op, shape, count, dst, source...);
 }
 
 }  // namespace vmkm::elementwise
