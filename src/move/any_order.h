@@ -29,7 +29,7 @@ void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrd
 
 // ---- Interleaved members: an array holds the first element of all of them, say, then the second one of all ----
 
-// A few members are copied as all others.
+// Whether an array is like that. A few members are copied as all others.
 template <class T> bool isInterleaved(const StandardView<T>& view, std::ptrdiff_t count) {
     return count >= 32 && view.objStride < view.elemStride;
 }
@@ -63,9 +63,10 @@ template <class T>
     const auto to = asColumns(dst);
     const bool areTransposed = !isInterleaved(source, count) || !isInterleaved(target, count);
     const std::ptrdiff_t block = areTransposed ? 256 : count;  // members that stay in the caches
+    pastCaches = pastCaches && areAdjacent<T>(to);             // else the lines that are written aren't whole
     for (std::ptrdiff_t k = 0; k < count; k += block) {
         const Shape columns{static_cast<int32_t>(std::min(block, count - k)), shape.width};
-        copyInAnyOrder(from.columnsFrom(k), to.columnsFrom(k), columns, shape.height, pastCaches && areAdjacent<T>(to));
+        copyInAnyOrder(from.columnsFrom(k), to.columnsFrom(k), columns, shape.height, pastCaches);
     }
 }
 
