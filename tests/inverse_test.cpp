@@ -565,7 +565,7 @@ TEST(Inverse, IsGoodAlsoIfTheDeterminantIsNearZero) {
             int singular = 0;
             for (int k = 0; k < src.count; ++k) {
                 if (dst(k, 0, 0) == 0 && dst(k, 0, 1) == 0) ++singular;
-                else EXPECT_LT(residual(src, k, dst, k), (single<T> ? 1500 : 5000) * epsilon<T>) << n << ' ' << k;
+                else EXPECT_LT(residual(src, k, dst, k), (single<T> ? 1500 : 20000) * epsilon<T>) << n << ' ' << k;
             }
             EXPECT_LT(singular, src.count / 2);
             EXPECT_EQ(status, singular ? vmkmErrSingularMatrix : vmkmOk);

@@ -119,10 +119,4 @@ inline Lanes<double, 2> powerOfTwo(Lanes<double, 2> x) {
 template <std::floating_point T> T powerOfTwo(T x) { return powerOfTwo(Lanes<T, fullLanes<T>>{x})[0]; }
 template <class V> Twice<V> powerOfTwo(const Twice<V>& x) { return {powerOfTwo(x.a), powerOfTwo(x.b)}; }
 
-// Floats as doubles, and back.
-inline double inDouble(float x) { return x; }
-inline float inSingle(double x) { return static_cast<float>(x); }
-inline Twice<Lanes<double, 2>> inDouble(Lanes<float, 4> x) { return {_mm_cvtps_pd(x), _mm_cvtps_pd(_mm_movehl_ps(x, x))}; }
-inline Lanes<float, 4> inSingle(const Twice<Lanes<double, 2>>& x) { return _mm_movelh_ps(_mm_cvtpd_ps(x.a), _mm_cvtpd_ps(x.b)); }
-
 }  // namespace vmkm

@@ -18,20 +18,12 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
-        const Real largest = largestElement(a);
+        const Real largest = largestElement(a);  // first: after the inverse, the elements would have to be read again
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
-        found.inDoubt = any(!isLarge<n>(determinant, largest)) && isDoubtful<n>(determinant, source);
+        if constexpr (n <= 2) found.inDoubt = any(!areTrusted(determinant, a, found.inverse));
+        else found.inDoubt = !areLarge<n>(determinant, largest) && areInDoubt<Real, n>(source);
         return found;
-    }
-    // Where floats in doubt come next.
-    template <int n> auto again(Order<n>) const requires(1 < n && n <= 4 && std::is_same_v<T, float>) {
-        return [*this]<class Source>(Order<n>, const Source& source) {
-            InverseByDeterminant<RealOf<T, Source::lanes>, n> found;
-            loadSquares(found.inverse, source);
-            found.inDoubt = invertDoubtful(found.inverse);
-            return found;
-        };
     }
     // All others by elimination.
     template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
@@ -64,15 +56,13 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
-    // Inverts matrices whose determinants are in doubt in double precision, and those beside them as usual. Returns whether one still is.
-    template <class Real, int n> [[gnu::noinline]] bool invertDoubtful(SquareOf<Real, n>& a) const {
-        SquareOf<RealOf<double, lanesOf<Real>>, n> exact, exactInverse;
-        for (int e = 0; e < n * n; ++e) exact.all[e] = inDouble(a.all[e]);
-        SquareOf<Real, n> inverse;
-        const Mask<Real> doubtful = areDoubtful(invertByDeterminant(a, inverse), a);
-        const bool inDoubt = any(areDoubtful(invertByDeterminant(exact, exactInverse), exact));
-        for (int e = 0; e < n * n; ++e) a.all[e] = choose(doubtful, inSingle(exactInverse.all[e]), inverse.all[e]);
-        return inDoubt;
+    // Whether one of the inverses by determinants can't be trusted. They are found once more: to pass them would take registers from groups
+    // whose determinants are large.
+    template <class Real, int n, class Source> [[gnu::noinline]] bool areInDoubt(const Source& source) const {
+        SquareOf<Real, n> a, inverse;
+        loadSquares(a, source);
+        const Real determinant = invertByDeterminant(a, inverse);
+        return any(!areTrusted(determinant, a, inverse));
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];
@@ -106,7 +96,12 @@ template <class Source, class Destination>
     const Determinant4 determinant(inPairs(rows));
     determinant.storeInverse(rows);
     const double largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
-    if (!isLarge<4>(determinant.value, largestOfAll) && isDoubtful<4>(determinant.value, source)) {
+    const auto isRegular = [&] {
+        SquareOf<double, 4> a;
+        loadSquares(a, source);
+        return std::abs(determinant.value) > sizeOfTerms(a) * leastRegular<float>;
+    };
+    if (!areLarge<4>(determinant.value, largestOfAll) && !isRegular()) {
         // Elimination tells whether the matrix is singular. Its inverse has fewer digits: it stays only if the determinant has none.
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
         if (determinant.isRoundingError() || !std::isfinite(determinant.value)) return vmkmOk;

@@ -11,44 +11,48 @@ template <int n, class Real> Real power(const Real& x) {
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
 
-// A determinant is trusted if the terms that it is the sum of are not much larger, and none of them may have overflowed or vanished. In
-// some modes, what overflows becomes the largest number, and all below the least becomes 0. The sums have up to 24 terms.
-//
-// How small it may be beside these terms. Doubles have digits to spare.
-template <class T> constexpr T leastTrusted = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
-
-// Most are trusted because they are large beside what the largest element allows.
-template <int n, class Real> Mask<Real> isLarge(const Real& determinant, const Real& largest) {
-    using T = NumberOf<Real>;
-    constexpr T scale = 8 / leastTrusted<T>;
-    const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
-    return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
-           (bound < forAll<Real>(std::numeric_limits<T>::max()));
-}
-// Which ones are not trusted.
-template <class Real, int n> Mask<Real> areDoubtful(const Real& determinant, const SquareOf<Real, n>& a) {
-    using T = NumberOf<Real>;
-    const Real largest = largestElement(a);
-    const Mask<Real> others = !isLarge<n>(determinant, largest);
-    if (!any(others)) return others;
-    // sums[columns] adds up the magnitudes of the terms of a determinant: that of the first rows and these columns.
-    std::array<Real, only(n)> sums{forAll<Real>(1)};
-    for (unsigned columns = 0; columns < only(n) - 1; ++columns)
+// The magnitudes of all terms of a determinant, added up.
+template <class Real, int n> Real sizeOfTerms(const SquareOf<Real, n>& a) {
+    std::array<Real, only(n)> sizes{forAll<Real>(1)};  // those of the first rows and each set of as many columns
+    forEachConstant<only(n) - 1>([&](auto columns) {
         for (int j = 0; j < n; ++j) {
             if (columns & only(j)) continue;
-            Real& sum = sums[columns | only(j)];
-            sum = sum + sums[columns] * magnitude(a[std::popcount(columns)][j]);
+            Real& size = sizes[columns | only(j)];
+            size = size + sizes[columns] * magnitude(a[std::popcount(unsigned{columns})][j]);
         }
-    const Real sum = sums.back(), ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
-    const Real limit = larger(larger(sum * leastTrusted<T>, ofMinors * leastUsual<T>), forAll<Real>(leastUsual<T>));
-    const auto inRange = larger(sum, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32);
-    return others & !((magnitude(determinant) > limit) & inRange);
+    });
+    return sizes.back();
 }
-// Whether one is not trusted, asked if not all are large. That is rare, and stays out of the way.
-template <int n, class Real, class Members> [[gnu::noinline]] bool isDoubtful(Real determinant, const Members& members) {
-    SquareOf<Real, n> a;
-    loadSquares(a, members);
-    return any(areDoubtful(determinant, a));
+// A determinant that is smaller beside its terms may be nothing but rounding error.
+template <class T> constexpr T leastRegular = 32 * std::numeric_limits<T>::epsilon();
+
+// Sums lose digits where their terms cancel. Where elements times minors do, the matrix is nearly singular, and any other way to invert it
+// loses as many. Where the terms of minors do, elimination loses fewer: so much must be left of them. Doubles have digits to spare.
+template <class T> constexpr T leastOfMinors = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
+
+// Which inverses by determinants are as good as others. Nothing may have overflowed or vanished: in some modes, what overflows becomes the
+// largest number, and all below the least becomes 0.
+template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, const SquareOf<Real, n>& a, const SquareOf<Real, n>& inverse) {
+    using T = NumberOf<Real>;
+    const Real size = magnitude(determinant), terms = sizeOfTerms(a);
+    const Real ofMinors = power<n - 1>(largestElement(a));  // what minors do not exceed by much
+    const Real least = larger(terms * leastRegular<T>, larger(ofMinors, forAll<Real>(1)) * leastUsual<T>);
+    Mask<Real> trusted = (size > least) & (larger(terms, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32));
+    constexpr int rows = n > 2 ? n : 0;  // below order 3, minors are elements
+    for (int i = 0; i < rows; ++i) {
+        Real timesMinors{};
+        for (int j = 0; j < n; ++j) timesMinors = timesMinors + magnitude(a[i][j] * inverse[j][i]) * size;
+        trusted = trusted & (timesMinors > terms * leastOfMinors<T>);
+    }
+    return trusted;
+}
+// Whether all surely are, because the determinants are large beside what the largest elements allow.
+template <int n, class Real> bool areLarge(const Real& determinant, const Real& largest) {
+    using T = NumberOf<Real>;
+    constexpr T scale = 8 / leastOfMinors<T>;
+    const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
+    return !any(!((magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
+                  (bound < forAll<Real>(std::numeric_limits<T>::max()))));
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
