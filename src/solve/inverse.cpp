@@ -26,16 +26,8 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         return found;
     }
     // All others by elimination.
-    template <int n, class Source> auto operator()(Order<n> size, const Source& source) const {
-        using Real = RealOf<T, Source::lanes>;
-        PivotedColumns<Real, n> found;
-        const auto invert = [&] { return invertByElimination(found); };
-        const auto place = [&](int i, int l) { return static_cast<int>(numberOf(l, found.places[i])); };
-        found.inDoubt = invertGroup<Real>(found, size, source, invert, place);
-        return found;
-    }
-    template <class Source> auto operator()(Shape shape, const Source& source) const {
-        return FoundInverses<RealOf<T, Source::lanes>>(shape, source);
+    template <class Size, class Source> auto operator()(Size size, const Source& source) const {
+        return InversesByElimination<RealOf<T, Source::lanes>, Size>(size, source);
     }
     // In units in which the largest element of each row and column is from 1 to 2.
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {

@@ -21,21 +21,24 @@ template <class Real> struct Pivots {
     Mask<Real> areExtreme() const { return extreme > forAll<Real>(sizeof(T) == 4 ? T(0x1p42) : T(0x1p340)); }
 };
 
-// Copies of matrices of known order, the columns of each in the order of its pivots.
-template <class Real, int n> struct PivotedColumns : SquareOf<Real, n> {
+// Copies of matrices, the columns of each in the order of its pivots.
+template <class Real, class Size> struct PivotedColumns;
+template <class Real, int n> struct PivotedColumns<Real, Order<n>> : SquareOf<Real, n> {
     Real places[n];  // where the columns were
-    bool inDoubt;
 
-    template <class Destination> void storeTo(const Destination& destination) const {
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return static_cast<int>(numberOf(l, places[i])); };
-            storeRow<n>((*this)[i], destination, row);
-        }
-    }
+    explicit PivotedColumns(Order<n>) {}
+    int place(int k, int member) const { return static_cast<int>(numberOf(member, places[k])); }
+};
+template <class Real> struct PivotedColumns<Real, Shape> : Workspace<Real> {
+    int order;
+    IndexOfEach<Real> places[largestInBuffer];
+
+    explicit PivotedColumns(Shape shape) : Workspace<Real>(shape.width), order(shape.width) {}
+    int place(int k, int member) const { return places[k][member]; }
 };
 
-// Row k of what comes out belongs to places[k]. Returns which matrices are in doubt.
-template <class Real, int n> [[gnu::noinline]] Mask<Real> invertByElimination(PivotedColumns<Real, n>& a) {
+// Row k of what comes out of matrix l belongs to a.place(k, l). Returns which matrices are in doubt.
+template <class Real, int n> [[gnu::noinline]] Mask<Real> invert(PivotedColumns<Real, Order<n>>& a) {
     static_assert(n <= 6, "larger orders exchange columns like a Shape");
     for (int k = 0; k < n; ++k) a.places[k] = forAll<Real>(k);
     Pivots<Real> pivots(n, largestElement<Real, n>(a));
@@ -79,6 +82,11 @@ template <class Real>
     return pivots;
 }
 
+template <class Real> Mask<Real> invert(PivotedColumns<Real, Shape>& a) {
+    const Pivots<Real> pivots = invert(a, a.order, largestElement<Real>(a, a.order, a.order), a.places);
+    return pivots.singular | pivots.areExtreme();
+}
+
 // x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
 // range of the numbers, and the other would not bring it back.
 template <class Real> Real timesUnits(const Real& x, const Real& unit, const Real& other) {
@@ -99,39 +107,28 @@ template <class Real, class Rows, class Place>
     }
 }
 
-// Inverts a group by invert(), which returns which members are in doubt. All are if their rows and columns have units of their own: then it
-// is done once more, scaled like one that is computed carefully, which gives the same bits. Returns whether one is still in doubt.
-template <class Real, class Rows, class Size, class Source, class Invert, class Place>
-bool invertGroup(Rows& a, Size size, const Source& source, const Invert& invert, const Place& place) {
-    loadRows(a, source, size);
-    const Mask<Real> doubtful = invert();
-    if (lanesOf<Real> == 1 || any(!doubtful)) return any(doubtful);
-    Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
-    loadRows(a, source, size);
-    scale(a, size.width, ofRows, ofColumns);
-    if (any(invert())) return true;
-    restoreUnits(a, size.width, ofRows, ofColumns, place);
-    return false;
-}
-
-// The inverses of a group of any order that a buffer takes.
-template <class Real> struct FoundInverses {
-    int n;
-    Workspace<Real> a;
-    IndexOfEach<Real> columns[largestInBuffer];
+// The inverses of a group.
+template <class Real, class Size> struct InversesByElimination {
+    Size size;
+    PivotedColumns<Real, Size> columns;
     bool inDoubt;
 
-    template <class Source> FoundInverses(Shape shape, const Source& source) : n(shape.width), a(n) {
-        const auto invertAll = [&] {
-            const Pivots<Real> pivots = invert(a, n, largestElement<Real>(a, n, n), columns);
-            return pivots.singular | pivots.areExtreme();
-        };
-        inDoubt = invertGroup<Real>(a, shape, source, invertAll, [&](int i, int l) { return columns[i][l]; });
+    template <class Source> InversesByElimination(Size size, const Source& source) : size(size), columns(size) {
+        loadRows(columns, source, size);
+        const Mask<Real> doubtful = invert(columns);
+        inDoubt = any(doubtful);
+        if (lanesOf<Real> == 1 || any(!doubtful)) return;
+        // All are in doubt if rows and columns have units of their own. Without these, each gets the bits that it would get carefully.
+        Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
+        loadRows(columns, source, size);
+        scale(columns, size.width, ofRows, ofColumns);
+        inDoubt = any(invert(columns));
+        restoreUnits(columns, size.width, ofRows, ofColumns, [&](int k, int l) { return columns.place(k, l); });
     }
     template <class Destination> void storeTo(const Destination& destination) const {
-        for (int i = 0; i < n; ++i) {
-            const auto row = [&](int l) { return columns[i][l]; };
-            storeRow(a[i], destination, row, n);
+        for (int k = 0; k < size.width; ++k) {
+            const auto row = [&](int l) { return columns.place(k, l); };
+            storeRow(columns[k], destination, row, size.width);
         }
     }
 };
