@@ -535,21 +535,26 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
     });
 }
 
-// Elements of nearly the same magnitude, whose determinants are anything beside it: a singular matrix among them changes no bit.
+// Elements of nearly the same magnitude, whose determinants are anything beside it, and small integers in other units, many of whose pivots
+// are equal: a singular matrix among them changes no bit.
 TEST(Inverse, DoesNotDependOnOtherMatrices) {
     everywhere([]<class T, As as>() {
-        for (int n = 2; n <= 6; ++n) {
-            Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
-            fill(others, dst);  // also where both fail
-            std::minstd_rand random;
-            fill(src, [&](int, int, int) { return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000); });
-            const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
-            EXPECT_TRUE(status == vmkmOk || status == vmkmErrSingularMatrix) << status;
-            for (int k = 0; k < src.count; k += 4)
-                for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
-            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
-            expectElements(others, [&](int k, int i, int j) { return k % 4 ? dst(k, i, j) : others(k, i, j); });
-        }
+        for (int n = 2; n <= 6; ++n)
+            for (bool integers : {false, true}) {
+                Objects<T, as, Kind::matrices> src(n, n, 1000), dst(n, n, 1000), others(n, n, 1000);
+                fill(others, dst);  // also where both fail
+                std::minstd_rand random;
+                fill(src, [&](int, int i, int j) {
+                    if (integers) return std::ldexp(T(random() % 5) - 2, -far<T> / 4 * (i % 2 + j % 2));
+                    return T(random() % 2 ? 1 : -1) * (1 + T(random() % 1000) / 20000);
+                });
+                const vmkmStatusCode status = call(invertMa, src, scratchFor<T>(n), dst, n, src.count);
+                EXPECT_TRUE(status == vmkmOk || status == vmkmErrSingularMatrix) << status;
+                for (int k = 0; k < src.count; k += 4)
+                    for (int j = 0; j < n; ++j) src.set(k, 0, j, 0);
+                ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), others, n, src.count), vmkmErrSingularMatrix);
+                expectElements(others, [&](int k, int i, int j) { return k % 4 ? dst(k, i, j) : others(k, i, j); });
+            }
     });
 }
 

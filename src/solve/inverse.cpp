@@ -13,7 +13,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
 
     Inversion(Scratch scratch, bool inOrder) : scratch(scratch), inOrder(inOrder) {}
 
-    // Orders up to 4 by determinants, which have to be trusted.
+    // Orders up to 4 by determinants, most of which are large.
     template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
@@ -22,8 +22,11 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
         if constexpr (n <= 2) found.inDoubt = any(!areTrusted(determinant, a, found.inverse));
-        else found.inDoubt = !areLarge<n>(determinant, largest) && areInDoubt<Real, n>(source);
+        else found.inDoubt = any(!areLarge<n>(determinant, largest));
         return found;
+    }
+    template <int n> auto again(Order<n>) const requires(1 < n && n <= 4) {
+        return [this](Order<n>, const auto& source) { return invertDoubtful<n>(source); };
     }
     // All others by elimination.
     template <class Size, class Source> auto operator()(Size size, const Source& source) const {
@@ -48,13 +51,24 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
-    // Whether one of the inverses by determinants can't be trusted. They are found once more: to pass them would take registers from groups
-    // whose determinants are large.
-    template <class Real, int n, class Source> [[gnu::noinline]] bool areInDoubt(const Source& source) const {
-        SquareOf<Real, n> a, inverse;
+    // By determinants where these can be trusted, else by elimination.
+    template <int n, class Source> auto invertDoubtful(const Source& source) const {
+        using Real = RealOf<T, Source::lanes>;
+        SquareOf<Real, n> a;
         loadSquares(a, source);
-        const Real determinant = invertByDeterminant(a, inverse);
-        return any(!areTrusted(determinant, a, inverse));
+        InverseByDeterminant<Real, n> found;
+        const Real determinant = invertByDeterminant(a, found.inverse);
+        const Mask<Real> doubtful = !(areLarge<n>(determinant, largestElement(a)) | areTrusted(determinant, a, found.inverse));
+        found.inDoubt = any(doubtful);
+        if (!found.inDoubt) return found;
+        PivotedColumns<Real, Order<n>> better(Order<n>{});
+        found.inDoubt = any(doubtful & invertInUnits(better, Order<n>{}, source));
+        for (int i = 0; i < n; ++i)
+            for (int k = 0; k < n; ++k) {
+                const Mask<Real> isRow = doubtful & (better.places[k] == forAll<Real>(i));
+                for (int j = 0; j < n; ++j) found.inverse[i][j] = choose(isRow, better[k][j], found.inverse[i][j]);
+            }
+        return found;
     }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];

@@ -46,13 +46,13 @@ template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, cons
     }
     return trusted;
 }
-// Whether all surely are, because the determinants are large beside what the largest elements allow.
-template <int n, class Real> bool areLarge(const Real& determinant, const Real& largest) {
+// Most are for sure, because the determinant is large beside what the largest element allows.
+template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 8 / leastOfMinors<T>;
     const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
-    return !any(!((magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
-                  (bound < forAll<Real>(std::numeric_limits<T>::max()))));
+    return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
+           (bound < forAll<Real>(std::numeric_limits<T>::max()));
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.

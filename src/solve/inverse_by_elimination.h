@@ -107,6 +107,16 @@ template <class Real, class Rows, class Place>
     }
 }
 
+// Inverts members in units of their rows and columns. Returns which are in doubt.
+template <class Real, class Size, class Source> Mask<Real> invertInUnits(PivotedColumns<Real, Size>& a, Size size, const Source& source) {
+    Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
+    loadRows(a, source, size);
+    scale(a, size.width, ofRows, ofColumns);
+    const Mask<Real> doubtful = invert(a);
+    restoreUnits(a, size.width, ofRows, ofColumns, [&](int k, int l) { return a.place(k, l); });
+    return doubtful;
+}
+
 // The inverses of a group.
 template <class Real, class Size> struct InversesByElimination {
     Size size;
@@ -117,13 +127,9 @@ template <class Real, class Size> struct InversesByElimination {
         loadRows(columns, source, size);
         const Mask<Real> doubtful = invert(columns);
         inDoubt = any(doubtful);
-        if (lanesOf<Real> == 1 || any(!doubtful)) return;
-        // All are in doubt if rows and columns have units of their own. Without these, each gets the bits that it would get carefully.
-        Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
-        loadRows(columns, source, size);
-        scale(columns, size.width, ofRows, ofColumns);
-        inDoubt = any(invert(columns));
-        restoreUnits(columns, size.width, ofRows, ofColumns, [&](int k, int l) { return columns.place(k, l); });
+        if (any(!doubtful)) return;
+        // All are in doubt if rows and columns have units of their own.
+        inDoubt = any(invertInUnits(columns, size, source));
     }
     template <class Destination> void storeTo(const Destination& destination) const {
         for (int k = 0; k < size.width; ++k) {
