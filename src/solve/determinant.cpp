@@ -56,7 +56,7 @@ template <class T> struct Determinants : Algorithm<T, vmkmOk> {
 
 // Determinants of any number of members, each of which stays in the range of the numbers or is computed carefully.
 template <class T> class DeterminantsInRange {
-    static constexpr int largestStep = 1024;
+    static constexpr int largestStep = 1024, mostCopies = 8;
     const Determinants<T> algorithm;
     const Shape shape;
     const RangeFlags range;
@@ -67,37 +67,42 @@ template <class T> class DeterminantsInRange {
         const auto dst = Dense<T>{results}.view(Length{1});
         return algorithm.fits(shape) && range.holdsWhile([&] { computeMembers<how>(algorithm, shape, members, source, dst); });
     }
-    // The same for a copy of one member, divided by the power of two at its largest element: that rarely leaves the range. It gets the bits
-    // that it would get carefully. Larger orders would not, for they choose other pivots there.
-    template <Elements how, class Source> [[gnu::noinline]] bool copyStaysInRange(const Source& source, T* result) {
-        const int n = shape.width;
+    // The same for copies of up to mostCopies members, each divided by the power of two at its largest element: so they rarely leave the
+    // range. They get the bits that they would get carefully. Larger orders would not, for these choose other pivots there.
+    template <Elements how, class Count, class Source>
+    [[gnu::noinline]] bool copiesStayInRange(Count members, const Source& source, T* results) {
+        const int n = shape.width, size = n * n;
         if (n > largestKnownOrder) return false;
-        T copy[largestKnownOrder * largestKnownOrder], largest{}, ofCopy;
-        for (int i = 0; i < n; ++i) loadRow(copy + i * n, groupView<how>(source, 0, Group<1>{}), i, n);
-        for (int e = 0; e < n * n; ++e) largest = larger(magnitude(copy[e]), largest);
-        const T unit = powerOfTwo(largest);
-        for (int e = 0; e < n * n; ++e) copy[e] /= unit;
+        T copies[mostCopies * largestKnownOrder * largestKnownOrder], units[mostCopies];
+        for (int k = 0; k < members; ++k) {
+            T* const copy = copies + k * size;
+            for (int i = 0; i < n; ++i) loadRow(copy + i * n, groupView<how>(source, k, Group<1>{}), i, n);
+            const T* const inOneRow[] = {copy};
+            units[k] = powerOfTwo(largestElement<T>(inOneRow, 1, size));
+            for (int e = 0; e < size; ++e) copy[e] /= units[k];
+        }
         constexpr Elements sameAdditions = how == Elements::strided ? how : Elements::adjacent;
-        if (!staysInRange<sameAdditions>(Constant<1>{}, Dense<const T>{copy}.view(shape), &ofCopy)) return false;
-        store(result, std::ldexp(ofCopy, n * std::ilogb(unit)));
+        if (!staysInRange<sameAdditions>(members, Dense<const T>{copies}.view(shape), room)) return false;
+        for (int k = 0; k < members; ++k) store(results + k, std::ldexp(room[k], n * std::ilogb(units[k])));
         range.forget();
         return true;
     }
     template <Elements how, class Source> void computeOne(const Source& source, T* result) {
         const auto dst = Dense<T>{result}.view(Length{1});
-        if (staysInRange<how>(Constant<1>{}, source, result) || copyStaysInRange<how>(source, result)) return;
+        if (staysInRange<how>(Constant<1>{}, source, result) || copiesStayInRange<how>(Constant<1>{}, source, result)) return;
         algorithm.carefully(shape, groupView<how>(source, 0, Group<1>{}), groupView<how>(dst, 0, Group<1>{}));
         range.forget();
     }
-    // Asks about the range after every `step` members. Where one has left it, they are computed again in smaller steps, and in the end it
-    // is alone.
+    // Asks about the range after every `step` members. Where one has left it, they are computed again in smaller steps, then as copies, and
+    // in the end it is alone.
     template <Elements how, class Source> void compute(std::ptrdiff_t count, int step, const Source& source, T* results) {
         for (std::ptrdiff_t first = 0; first < count; first += step) {
             const int members = std::min<std::ptrdiff_t>(step, count - first);
             const auto some = source.from(first);
             if (step == 1) computeOne<how>(some, results + first);
             else if (staysInRange<how>(members, some, room)) std::memcpy(results + first, room, members * sizeof(T));
-            else compute<how>(members, std::max(step / 8, 1), some, results + first);
+            else if (step > mostCopies || !copiesStayInRange<how>(members, some, results + first))
+                compute<how>(members, std::max(step / 8, 1), some, results + first);
         }
     }
 
