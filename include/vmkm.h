@@ -3514,8 +3514,8 @@ vmkmStatusCode vmkmMulTranspose_m4_32f(const float* src1, const float* src2, flo
 vmkmStatusCode vmkmDet_m4_32f(const float* src, float* dst);
 /*
  * dst = inverse of src, det[0] = its determinant; `det` may be null.
- * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119, or nothing but rounding error; then `dst` is left as it is
- * and det[0] becomes 0.
+ * Returns vmkmErrSingularMatrix if the determinant is nearer to 0 than 2^-119, or nothing but rounding error: unlike with vmkmInvert_m_32f,
+ * small elements can make a matrix singular. Then `dst` is left as it is and det[0] becomes 0.
  */
 vmkmStatusCode vmkmInvert_m4_32f(const float* src, float* det, float* dst);
 
@@ -3602,8 +3602,9 @@ vmkmStatusCode vmkmProject_m4v3a_32f(const float* src1, const float* src2, const
                                      float viewportWidth, float viewportHeight, float minZ, float maxZ,
                                      float* dst, int32_t dstObjStride, int32_t count);
 /*
- * The way back, in double precision. Returns vmkmErrSingularMatrix if the product of the matrices has no inverse. An array is then left as
- * it is; a single `dst` holds the point without the viewport, in -1..1 and 0..1.
+ * The way back, in double precision. Returns vmkmErrSingularMatrix if the determinant of the product of the matrices is nearer to 0 than
+ * 2^-1014, or that of one of them is nothing but rounding error. An array is then left as it is; a single `dst` holds the point without the
+ * viewport, in -1..1 and 0..1.
  */
 vmkmStatusCode vmkmUnproject_m4v3_32f(const float* src1, const float* src2, const float* src3, const float* src4,
                                       float viewportWidth, float viewportHeight, float minZ, float maxZ, float* dst);
