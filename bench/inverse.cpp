@@ -25,11 +25,26 @@ struct Inverse : Elementwise {
 };
 constexpr Shape large[] = {{16, 16}, {32, 32}};
 
+// Covariances of points on a surface: the deviation across it is 1% of those along it.
+template <class T, int N> struct FlatInverse {
+    Array<T, N, N> src, dst;
+    explicit FlatInverse(int count) : dst(count) {
+        for (const auto& normal : random<T, N>(count))
+            src.push_back(Object<T, N, N>::Identity() * (normal.squaredNorm() * T(1.0001)) - normal * normal.transpose());
+    }
+
+    vmkmStatusCode ours() { return call<T>(vmkmInvert_ma_32f, vmkmInvert_ma_64f, array(src), scratch<T>(), array(dst), N, src.size()); }
+    void peer() {
+        for (size_t k = 0; k < src.size(); ++k) dst[k] = src[k].inverse();
+    }
+};
+
 const bool registered[] = {
     againstEigen<Determinant, squares>(1000, FUNCTION(Det, ma)),
     againstEigen<Determinant, large>(100, FUNCTION(Det, ma)),
     againstEigen<Inverse, squares>(1000, FUNCTION(Invert, ma)),
     againstEigen<Inverse, large>(100, FUNCTION(Invert, ma)),
+    againstEigenOfOrders<FlatInverse, 2, 3, 4>("Invert_ma_flat", 1000),
     againstOrder3<Determinant>(FUNCTION(Det, m)),
     againstOrder3<Inverse>(FUNCTION(Invert, m)),
 };

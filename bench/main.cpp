@@ -60,7 +60,7 @@ const struct {
 } reasons[] = {
     {std::regex("(Add|Mul|Gaxpy)_(mm|mt|tm|tt|mv)_..f/[0-9x]+|.*/few/.*"), "a call that fails its last check takes 3 to 4 ns"},
     {std::regex("Det_ma_..f/2"), "with the choice of a pivot, but no division, a * d - b * c takes 1.6 to 2 times as long"},
-    {std::regex("Invert_ma_..f/2"), "with a pivot and its reciprocal, a minimal loop takes 1.75 to 2 times as long as without"},
+    {std::regex("Invert_ma_(flat_)?..f/2"), "with a pivot and its reciprocal, a minimal loop takes 1.75 to 2 times as long as without"},
 };
 
 // Cases of which a mean is printed: arrays of small objects that lie side by side.
