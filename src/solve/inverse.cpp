@@ -58,6 +58,7 @@ private:
         loadSquares(a, source);
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
+        // Large determinants are trusted here, too: so no bit depends on what stands beside a matrix.
         const Mask<Real> doubtful = !(areLarge<n>(determinant, largestElement(a)) | areTrusted(determinant, a, found.inverse));
         found.inDoubt = any(doubtful);
         if (!found.inDoubt) return found;

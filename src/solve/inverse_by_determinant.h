@@ -46,7 +46,7 @@ template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, cons
     }
     return trusted;
 }
-// Most are for sure, because the determinant is large beside what the largest element allows.
+// Most surely are, because their determinants are large beside what the largest element allows.
 template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
     constexpr T scale = 8 / leastOfMinors<T>;
