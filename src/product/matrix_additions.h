@@ -53,11 +53,6 @@ template <class T> constexpr Stepping plainest(Stepping by, int terms) {
 // How many rows, from the first one on, have sums in steps of a register; how many behind them have sums in turn; and how many have others.
 struct RowsBySums {
     int stepped = 0, inTurn = 0, others = 0;
-
-    // Whether all of them are of one kind, which kernels know.
-    bool areAlike() const { return !others && (!stepped || !inTurn); }
-    // As many products, one below the other.
-    RowsBySums times(std::ptrdiff_t count) const { return {int(stepped * count), int(inTurn * count), int(others * count)}; }
 };
 
 // What a call does.

@@ -120,19 +120,19 @@ constexpr auto kernels = tableOf<2>([](auto adjacent) {
     });
 });
 
-// Of few rows: by `adjacent`, by number of rows from 1 on, and by numbers of terms and columns from 2 on.
+// Of few rows: by `adjacent`, and by numbers of rows, terms and columns from 2 on. A single row is for the kernels of vectors.
 template <class T>
 constexpr auto fewRowsKernels = tableOf<2>([](auto adjacent) {
-    return tableOf<fewRows>([=](auto h) {
+    return tableOf<fewRows - 1>([=](auto h) {
         return tableOf<3>([=](auto i) {
             return tableOf<3>([=](auto j) -> ProductKernel<T, StandardView>* {
-                return multiplyFewRows<T, StandardView, Adjacent{adjacent()}, h() + 1, i() + 2, j() + 2>;
+                return multiplyFewRows<T, StandardView, Adjacent{adjacent()}, h() + 2, i() + 2, j() + 2>;
             });
         });
     });
 });
 template <class T> bool isInTableOfFewRows(const Operands<T, StandardView>& of) {
-    return of.rows <= fewRows && of.inner >= 2 && of.inner <= 4 && of.columns >= 2 && of.columns <= 4;
+    return of.rows >= 2 && of.rows <= fewRows && of.inner >= 2 && of.inner <= 4 && of.columns >= 2 && of.columns <= 4;
 }
 
 // ---- The choice of a kernel ----
@@ -158,15 +158,8 @@ template <class T, template <class> class View>
 void multiplyRows(std::ptrdiff_t count, const Operands<T, View>& of, const RowsBySums& rows) {
     if constexpr (isStandard<View<T>>) {
         const bool sharesB = count > 1 && of.b.isSingle();
-        if (sharesB && of.rows == 1) {  // the members are the rows of one matrix
-            const auto asRows = [](const auto& members) {
-                return decltype(members.from(0)){members.base, 0, members.objStride, members.elemStride};
-            };
-            return multiplyInBlocks<T, StandardView>(1, {asRows(of.a), of.b, asRows(of.d), int(count), of.inner, of.columns},
-                                                     rows.times(count));
-        }
         if (!sharesB && isInTableOfFewRows(of))
-            return fewRowsKernels<T>[int(of.adjacent())][of.rows - 1][of.inner - 2][of.columns - 2](count, of, rows);
+            return fewRowsKernels<T>[int(of.adjacent())][of.rows - 2][of.inner - 2][of.columns - 2](count, of, rows);
     }
     multiplyInBlocks(count, of, rows);
 }
@@ -174,7 +167,8 @@ void multiplyRows(std::ptrdiff_t count, const Operands<T, View>& of, const RowsB
 // Products whose sums have no other steps than those of a register.
 template <class T, template <class> class View>
 void multiplySmall(std::ptrdiff_t count, const Operands<T, View>& of, const RowsBySums& rows) {
-    if (of.columns == 1 && rows.areAlike() && of.d.rowStride == sizeof(T))  // a row of the transposed product fills registers
+    const bool sumsAlike = !rows.stepped || !rows.inTurn;
+    if (of.columns == 1 && sumsAlike && of.d.rowStride == sizeof(T))  // a row of the transposed product fills registers
         return multiplyRows(count, of.transposed(), rows.stepped ? RowsBySums{.stepped = 1} : RowsBySums{.inTurn = 1});
     multiplyRows(count, of, rows);
 }

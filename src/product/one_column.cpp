@@ -1,5 +1,4 @@
 #include "product/matrix_operands.h"
-#include "product/matrix_small.h"
 #include "product/vector_choice.h"
 
 // Products of matrices whose second factor has one column, or whose first one has one row: it is a vector, for which there are faster
@@ -7,33 +6,32 @@
 namespace vmkm::product {
 namespace {
 
-template <class T, template <class> class View> using Kernels = void(int count, const Operands<T, View>&);
+// The products d = A x, whose sums go as the rule says. Returns whether there are kernels for them: the elements of x and d must be
+// adjacent, and those of A in rows or in columns.
+template <StepRule rule, class Source, class Result>
+bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, int terms, int results) {
+    constexpr std::ptrdiff_t size = sizeof(typename Result::Element);
+    const bool inRows = a.elemStride == size, inColumns = a.rowStride == size;
+    if (x.elemStride != size || d.elemStride != size || (!inRows && !inColumns)) return false;
 
-template <StepRule rule, Lines lines, bool vectors, class T, template <class> class View>
-void multiplyVectors(int count, const Operands<T, View>& of) {
-    constexpr CallAdditions additions{asOthers, rule};
-    constexpr bool isRare = rule == StepRule::inTurn || rule == StepRule::byEight;  // so that fewer shapes have kernels
-    constexpr VectorCall call{
-        .lines = lines, .matrices = true, .vectors = vectors, .addedVectors = false, .hasAdded = false, .turned = isRare};
-    const View<const T> x = of.b.transposed();
-    const View<T> d = of.d.transposed();
-    VectorProducts<additions, call, View<const T>, View<T>>{of.a, x, x, d, of.inner, of.rows}.multiply(count);
-}
-template <StepRule rule, Lines lines, class T, template <class> class View> void multiplyLines(int count, const Operands<T, View>& of) {
-    if (of.b.isSingle()) multiplyVectors<rule, lines, false>(count, of);
-    else multiplyVectors<rule, lines, true>(count, of);
-}
-template <StepRule rule, class T, template <class> class View> Kernels<T, View>* kernelsBy(Lines lines) {
-    if (lines == Lines::columns) return multiplyLines<rule, Lines::columns, T, View>;
-    return multiplyLines<rule, Lines::rows, T, View>;
-}
-
-// Which lines of `a` have adjacent elements. None, too, if the columns of b or d have not.
-template <class T, template <class> class View> Lines adjacentLines(const Operands<T, View>& of) {
-    constexpr std::ptrdiff_t size = sizeof(T);
-    const bool inRows = of.a.elemStride == size, inColumns = of.a.rowStride == size;
-    if (of.b.rowStride != size || of.d.rowStride != size || (!inRows && !inColumns)) return Lines::none;
-    return inColumns && of.inner > 1 ? Lines::columns : Lines::rows;  // a single column is faster as rows of one element
+    const auto multiplyLines = [&]<Lines lines, bool matrices, bool vectors>() {
+        constexpr CallAdditions additions{asOthers, rule};
+        constexpr VectorCall call{.lines = lines,
+                                  .matrices = matrices,
+                                  .vectors = vectors,
+                                  .addedVectors = false,
+                                  .hasAdded = false,
+                                  .turned = rule == StepRule::inTurn || rule == StepRule::byEight};  // rare, so fewer shapes have kernels
+        VectorProducts<additions, call, Source, Result>{a, x, x, d, terms, results}.multiply(count);
+    };
+    const auto multiply = [&]<bool matrices, bool vectors>() {
+        if (inColumns && terms > 1) multiplyLines.template operator()<Lines::columns, matrices, vectors>();
+        else multiplyLines.template operator()<Lines::rows, matrices, vectors>();  // a single column, too: as rows of one element
+    };
+    if (count >= fewestSharing && a.isSingle()) multiply.template operator()<false, true>();
+    else if (x.isSingle()) multiply.template operator()<true, false>();
+    else multiply.template operator()<true, true>();
+    return true;
 }
 
 // Whether all sums go in steps of a register, but for a single row behind blocks of four, which goes as the rule says.
@@ -43,32 +41,21 @@ template <class T> bool isRule(StepRule rule, ProductAdditions additions, int ro
     return additions.rowsBySums<T>(rows, terms).stepped == rows;
 }
 
-// The kernels that add up as `additions` says; or null, if there are none or others are faster.
-template <class T, template <class> class View>
-Kernels<T, View>* kernelsFor(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
-    const Lines lines = adjacentLines(of);
-    if (lines == Lines::none) return nullptr;
-    // multiplySmall keeps a matrix that many products share in registers, if it is small and its rows add up alike: here, they would take
-    // up to three times as long.
-    const bool isShared = count > 1 && of.a.isSingle();
-    if (isShared && of.inner <= mostTerms && additions.rowsBySums<T>(of.rows, of.inner).areAlike()) return nullptr;
-
-    if (isRule<T>(StepRule::ofColumn, additions, of.rows, of.inner)) return kernelsBy<StepRule::ofColumn, T, View>(lines);
-    if constexpr (sizeof(T) == 8)  // for floats, both rules are the same
-        if (isRule<T>(StepRule::ofColumnTransposed, additions, of.rows, of.inner))
-            return multiplyLines<StepRule::ofColumnTransposed, Lines::columns, T, View>;
-    if constexpr (isStandard<View<T>>)  // with a pointer for each matrix, only common shapes would be faster
-        if (additions.sums == Sums::inTurn) return kernelsBy<StepRule::inTurn, T, View>(lines);
-    return nullptr;
-}
-
 }  // namespace
 
 template <class T, template <class> class View>
 bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
-    const auto multiply = kernelsFor(count, of, additions);
-    if (multiply) multiply(count, of);
-    return multiply;
+    const View<const T> x = of.b.transposed();
+    const View<T> d = of.d.transposed();
+    if (isRule<T>(StepRule::ofColumn, additions, of.rows, of.inner))
+        return multiplyBy<StepRule::ofColumn>(of.a, x, d, count, of.inner, of.rows);
+    if constexpr (sizeof(T) == 8)  // for floats, both rules are the same
+        if (isRule<T>(StepRule::ofColumnTransposed, additions, of.rows, of.inner))
+            return multiplyBy<StepRule::ofColumnTransposed>(of.a, x, d, count, of.inner, of.rows);
+    if constexpr (isStandard<View<T>>)  // with a pointer for each matrix, only common shapes would be faster
+        if (additions.rowsBySums<T>(of.rows, of.inner).inTurn == of.rows)
+            return multiplyBy<StepRule::inTurn>(of.a, x, d, count, of.inner, of.rows);
+    return false;
 }
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<float, StandardView>&, ProductAdditions);
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<float, PerObjectView>&, ProductAdditions);
@@ -76,13 +63,13 @@ template bool multiplyOneColumn(std::ptrdiff_t, const Operands<double, StandardV
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<double, PerObjectView>&, ProductAdditions);
 
 template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>& of, ProductAdditions additions) {
-    // The transposed products have one column, whose sums all go as that of the row. For those in turn, multiplySmall has kernels.
-    constexpr Stepping byEight = usualStepping<T>(StepRule::byEight);
-    if (additions.ofRow<T>(0, 1) != byEight || of.inner < byEight.step) return false;
-    const Operands<T, StandardView> transposed = of.transposed();
-    const Lines lines = adjacentLines(transposed);
-    if (lines != Lines::none) kernelsBy<StepRule::byEight, T, StandardView>(lines)(count, transposed);
-    return lines != Lines::none;
+    if (of.inner == 1) return false;  // a number times a row: d may lie on b, which kernels for vectors read while they write
+    // The transposed products have one column, whose sums all go as that of the row.
+    const StandardView<const T> a = of.b.transposed();
+    const Stepping steps = plainest<T>(additions.ofRow<T>(0, 1), of.inner);
+    if (steps == inTurn) return multiplyBy<StepRule::inTurn>(a, of.a, of.d, count, of.inner, of.columns);
+    if (steps == usualStepping<T>(StepRule::byEight)) return multiplyBy<StepRule::byEight>(a, of.a, of.d, count, of.inner, of.columns);
+    return false;
 }
 template bool multiplyOneRow(std::ptrdiff_t, const Operands<float, StandardView>&, ProductAdditions);
 template bool multiplyOneRow(std::ptrdiff_t, const Operands<double, StandardView>&, ProductAdditions);

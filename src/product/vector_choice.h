@@ -26,6 +26,9 @@ static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     return s.terms <= mostVectorTerms && s.results <= mostVectorTerms && (s.terms < lastStep || areAlike);
 }));
 
+// The fewest members for which it pays to read first what they share.
+inline constexpr int fewestSharing = 8;
+
 // The shapes that have kernels: the first `common` ones from above; then, for each number of terms, those of `few` results and less, and
 // last the shape of any number of results, which is written 0.
 template <int common, int few, int mostTerms> struct KernelShapes {
@@ -70,7 +73,7 @@ private:
     static constexpr std::ptrdiff_t size = sizeof(T);
 
     static constexpr bool hasRegisterKernels = call.matrices ? !call.apart() : call.vectors;
-    static constexpr int fewestMembers = call.matrices ? 1 : 8;  // for which it pays to read first what they share
+    static constexpr int fewestMembers = call.matrices ? 1 : fewestSharing;
     static constexpr bool hasAllShapes = hasRegisterKernels && !call.apart() && isStandard<Source>;
     static constexpr int common = hasAllShapes && !call.turned ? std::size(commonShapes) : mostCommon;
     static constexpr int mostTerms = call.turned ? mostTurnedTerms : mostVectorTerms;
