@@ -74,8 +74,7 @@ void multiplyBlockOfRows(const M& matrix, const V& vector, const V& added, const
     else total.store(to.at(0, i));
 }
 
-// Many results at a time: fewer sums would wait for their additions. The last ones, where they have their own additions, follow one by one;
-// three have the same, and go together.
+// Many results at a time: fewer sums would wait for their additions. The last ones, where they have their own additions, follow one by one.
 template <StepRule rule, bool hasAdded, Lines lines, class Source, class Result>
 [[gnu::noinline]] void multiplyLongRows(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms,
                                         int results) {
@@ -95,17 +94,14 @@ template <StepRule rule, bool hasAdded, Lines lines, class Source, class Result>
         if constexpr (lines == Lines::columns) multiplyBlocks(Constant<4 * fullLanes<T>>{});
         multiplyBlocks(Constant<4>{});
         withConstant<1, 3>(usual - i, multiplyBlocks);
-        const int together = lines == Lines::rows && results - usual == 3 ? 3 : 1;
-        const auto storeLast = [&]<int step, int partials>(const SteppedSum<T, step, partials>& sum) {
-            if constexpr (lines == Lines::rows && partials > 1) {
-                constexpr Stepping by{step, partials};
-                if (together == 3) sumsAlongRows<T, by, 3>(matrix, i, vector.at(0, 0), terms).store(to.at(0, i));
-                else sumsAlongRows<T, by, 1>(matrix, i, vector.at(0, 0), terms).store(to.at(0, i));
-            } else {
-                store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
-            }
-        };
-        for (i = usual; i < results; i += together) withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), storeLast);
+        for (i = usual; i < results; ++i) {
+            const auto storeSum = [&]<int step, int partials>(const SteppedSum<T, step, partials>& sum) {
+                if constexpr (lines == Lines::rows && partials > 1)
+                    sumsAlongRows<T, Stepping{step, partials}, 1>(matrix, i, vector.at(0, 0), terms).store(to.at(0, i));
+                else store(to.at(0, i), sum(terms, [&](std::ptrdiff_t j) { return load(matrix.at(i, j)) * load(vector.at(0, j)); }));
+            };
+            withSum<T>(lastStepping<T>(rule, i - usual, results - usual, place), storeSum);
+        }
     }
 }
 
