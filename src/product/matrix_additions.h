@@ -53,6 +53,9 @@ template <class T> constexpr Stepping plainest(Stepping by, int terms) {
 // How many rows, from the first one on, have sums in steps of a register; how many behind them have sums in turn; and how many have others.
 struct RowsBySums {
     int stepped = 0, inTurn = 0, others = 0;
+
+    // Whether all of them are of one kind, which kernels know.
+    bool areAlike() const { return !others && (!stepped || !inTurn); }
 };
 
 // What a call does.

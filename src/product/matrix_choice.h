@@ -28,9 +28,10 @@ void multiplyAdjacent(std::ptrdiff_t count, const Operands<T, View>& of, Product
 template <class T, template <class> class View>
 void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     if constexpr (!isPerElement<View<T>>) {
-        if (of.columns == 1 && multiplyOneColumn(count, of, additions)) return;
+        constexpr std::ptrdiff_t size = sizeof(T);
+        if (of.columns == 1 && of.b.rowStride == size && of.d.rowStride == size && multiplyOneColumn(count, of, additions)) return;
         if constexpr (isStandard<View<T>>)
-            if (of.rows == 1 && multiplyOneRow(count, of, additions)) return;
+            if (of.rows == 1 && of.a.elemStride == size && of.d.elemStride == size && multiplyOneRow(count, of, additions)) return;
         if (areAdjacent(of)) return multiplyAdjacent(count, of, additions);
         // Columns of adjacent elements are the rows of the transposed products.
         const Operands<T, View> transposed = of.transposed();

@@ -34,8 +34,8 @@ template <class T, template <class> class View> struct Operands {
 // Computes all of `count` products. Compiled in matrix_32f.cpp and matrix_64f.cpp, once for each kind of view.
 template <class T, template <class> class View> void multiply(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 
-// The same where the second factor has one column, or the first one row, if there are kernels for vectors that know the additions and are
-// faster. Returns whether there are. Compiled in one_column.cpp.
+// The same where the second factor has one column, or the first one row, with adjacent elements, as d has. Returns whether there are
+// kernels for vectors that know the additions and are faster: if not, it does nothing. Compiled in one_column.cpp.
 template <class T, template <class> class View> bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>&, ProductAdditions);
 

@@ -167,8 +167,7 @@ void multiplyRows(std::ptrdiff_t count, const Operands<T, View>& of, const RowsB
 // Products whose sums have no other steps than those of a register.
 template <class T, template <class> class View>
 void multiplySmall(std::ptrdiff_t count, const Operands<T, View>& of, const RowsBySums& rows) {
-    const bool sumsAlike = !rows.stepped || !rows.inTurn;
-    if (of.columns == 1 && sumsAlike && of.d.rowStride == sizeof(T))  // a row of the transposed product fills registers
+    if (of.columns == 1 && rows.areAlike() && of.d.rowStride == sizeof(T))  // a row of the transposed product fills registers
         return multiplyRows(count, of.transposed(), rows.stepped ? RowsBySums{.stepped = 1} : RowsBySums{.inTurn = 1});
     multiplyRows(count, of, rows);
 }

@@ -1,4 +1,5 @@
 #include "product/matrix_operands.h"
+#include "product/matrix_small.h"
 #include "product/vector_choice.h"
 
 // Products of matrices whose second factor has one column, or whose first one has one row: it is a vector, for which there are faster
@@ -6,13 +7,13 @@
 namespace vmkm::product {
 namespace {
 
-// The products d = A x, whose sums go as the rule says. Returns whether there are kernels for them: the elements of x and d must be
-// adjacent, and those of A in rows or in columns.
+// The products d = A x, whose sums go as the rule says. The elements of x and of d are adjacent. Returns whether there are kernels: those
+// of A must be adjacent, too, in rows or in columns.
 template <StepRule rule, class Source, class Result>
 bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, int terms, int results) {
     constexpr std::ptrdiff_t size = sizeof(typename Result::Element);
     const bool inRows = a.elemStride == size, inColumns = a.rowStride == size;
-    if (x.elemStride != size || d.elemStride != size || (!inRows && !inColumns)) return false;
+    if (!inRows && !inColumns) return false;
 
     const auto multiplyLines = [&]<Lines lines, bool matrices, bool vectors>() {
         constexpr CallAdditions additions{asOthers, rule};
@@ -34,27 +35,28 @@ bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, in
     return true;
 }
 
-// Whether all sums go in steps of a register, but for a single row behind blocks of four, which goes as the rule says.
-template <class T> bool isRule(StepRule rule, ProductAdditions additions, int rows, int terms) {
-    if (terms < leastStepped) return true;  // so few have only one order
-    if (rows % 4 == 1) return additions.ofRow<T>(rows - 1, rows) == lastStepping<T>(rule, 0, 1, Place::first);
-    return additions.rowsBySums<T>(rows, terms).stepped == rows;
-}
-
 }  // namespace
 
 template <class T, template <class> class View>
 bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
+    const RowsBySums sums = additions.rowsBySums<T>(of.rows, of.inner);
+    // With pointers, only common shapes have kernels here. multiplySmall has others, which read a shared matrix once, too.
+    const bool isShared = count > 1 && of.a.isSingle();
+    if (!isStandard<View<T>> && isShared && of.inner <= mostTerms && sums.areAlike()) return false;
+
     const View<const T> x = of.b.transposed();
     const View<T> d = of.d.transposed();
-    if (isRule<T>(StepRule::ofColumn, additions, of.rows, of.inner))
-        return multiplyBy<StepRule::ofColumn>(of.a, x, d, count, of.inner, of.rows);
+    // Whether all sums go in steps of a register, but for a single row behind blocks of four, which goes as the rule says.
+    const auto isRule = [&](StepRule rule) {
+        if (of.inner < leastStepped) return true;  // so few have only one order
+        if (of.rows % 4 == 1) return additions.ofRow<T>(of.rows - 1, of.rows) == lastStepping<T>(rule, 0, 1, Place::first);
+        return sums.stepped == of.rows;
+    };
+    if (isRule(StepRule::ofColumn)) return multiplyBy<StepRule::ofColumn>(of.a, x, d, count, of.inner, of.rows);
     if constexpr (sizeof(T) == 8)  // for floats, both rules are the same
-        if (isRule<T>(StepRule::ofColumnTransposed, additions, of.rows, of.inner))
-            return multiplyBy<StepRule::ofColumnTransposed>(of.a, x, d, count, of.inner, of.rows);
-    if constexpr (isStandard<View<T>>)  // with a pointer for each matrix, only common shapes would be faster
-        if (additions.rowsBySums<T>(of.rows, of.inner).inTurn == of.rows)
-            return multiplyBy<StepRule::inTurn>(of.a, x, d, count, of.inner, of.rows);
+        if (isRule(StepRule::ofColumnTransposed)) return multiplyBy<StepRule::ofColumnTransposed>(of.a, x, d, count, of.inner, of.rows);
+    if constexpr (isStandard<View<T>>)
+        if (sums.inTurn == of.rows) return multiplyBy<StepRule::inTurn>(of.a, x, d, count, of.inner, of.rows);
     return false;
 }
 template bool multiplyOneColumn(std::ptrdiff_t, const Operands<float, StandardView>&, ProductAdditions);
