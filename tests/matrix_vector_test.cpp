@@ -228,14 +228,15 @@ TEST(MatrixVector, RaisesNoOverflow) {
         everywhere([&]<class T, As as>() {
             const auto unit = [](int j) { return std::ldexp(T{1}, (j % 2 ? -1 : 1) * (single<T> ? 100 : 1000)); };
             for (int results = 1; results <= 9; ++results)
-                for (int terms = 1; terms <= 9; ++terms) {
-                    auto o = product.template operands<T, as>(results, terms, 11);
-                    fill(o.a, [&](int, int i, int j) { return 1 / unit(product.transposed ? i : j); });
-                    fill(o.x, [&](int, int, int j) { return unit(j); });
-                    std::feclearexcept(FE_ALL_EXCEPT);
-                    product.run(o, o.d);
-                    EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW)) << results << 'x' << terms;
-                }
+                for (int terms = 1; terms <= 9; ++terms)
+                    for (const Gaps& gaps : {Gaps{}, Gaps{.object = 1}}) {
+                        auto o = product.template operands<T, as>(results, terms, 11, gaps);
+                        fill(o.a, [&](int, int i, int j) { return 1 / unit(product.transposed ? i : j); });
+                        fill(o.x, [&](int, int, int j) { return unit(j); });
+                        std::feclearexcept(FE_ALL_EXCEPT);
+                        product.run(o, o.d);
+                        EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW)) << results << 'x' << terms << ", " << gaps;
+                    }
         });
     });
 }

@@ -46,14 +46,15 @@ template <class T, int terms, class Registers> struct KeptColumns {
     template <int size> auto column(int r, int /*first*/, int j) const { return columns[r][j]; }
     T last(int /*i*/, int j) const { return lastRow[j]; }
 };
-// Columns of adjacent elements, in registers of so many results. Three are read faster with an element of the next column. It meets the
-// next element of the vector: their product is a term of a result, and overflows only if that does.
+// Columns of adjacent elements, in registers of so many results. Three are read faster with an element of the next column, if its own
+// element of the vector is there to meet it (see readSpread): with another one, their product might overflow where no result does.
 template <class T, int terms, int results> struct AdjacentColumns {
     Matrix<const T> matrix;
 
     template <int size> auto column(int /*r*/, int first, int j) const {
         const T* const begin = matrix.at(0, j) + first;
-        if (size == 3 && j < terms - 1 && j % 4 != 3) return loadRegister<Lanes<T, fullLanes<T>>>(begin);
+        const bool isNextThere = j % fullLanes<T> != fullLanes<T> - 1;
+        if (size == 3 && j < terms - 1 && isNextThere) return loadRegister<Lanes<T, fullLanes<T>>>(begin);
         return InRegisters<T, size>::load(begin).part[0];
     }
     T last(int i, int j) const { return load(matrix.at(i, j)); }
