@@ -138,7 +138,7 @@ TEST(Product, AddsInTheStatedOrder) {
             for (int rows : {1, 2, 3, 5})
                 for (int inner = 1; inner <= 9; ++inner)
                     for (int columns : {1, 2, 3, 4, 5, 7}) {
-                        expectProducts<T, as>(product, rows, inner, columns, 5, adjacent);
+                        for (int members : {5, 11}) expectProducts<T, as>(product, rows, inner, columns, members, adjacent);
                         for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);
                     }
         });
@@ -262,10 +262,11 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
     });
     const auto mma = product<Kind::matrix, false, Kind::matrices, false>(VMKM_ARRAYS(vmkmMul_mma));
     everywhere([&]<class T, As as>() {
-        for (int n = 1; n <= 4 && as != As::perElement; ++n) {  // blocks of columns
-            auto o = mma.template operands<T, as>(n, n, 11, 3);
-            inPlace(mma, o, o.b);
-        }
+        for (int n = 1; n <= 4 && as != As::perElement; ++n)
+            for (const int columns : {1, 11}) {  // a vector, or blocks of columns
+                auto o = mma.template operands<T, as>(n, n, columns, 9);
+                inPlace(mma, o, o.b);
+            }
     });
 }
 
