@@ -20,10 +20,12 @@ struct Dynamic {
 constexpr Shape larger[] = {{8, 8, 8},    {9, 9, 9},    {10, 10, 10}, {11, 11, 11}, {12, 12, 12},
                             {13, 13, 13}, {14, 14, 14}, {15, 15, 15}, {16, 16, 16}};
 constexpr Shape few[] = {{3, 3, 3}, {4, 4, 4}, {6, 3, 3}};
+constexpr Shape oneColumn[] = {{2, 2, 1}, {3, 3, 1}, {6, 6, 1}, {9, 9, 1}};
 
 const bool registered[] = {
     againstEigen<Product, products>(1000, FUNCTION(Mul, mam), FUNCTION(Mul, mat), FUNCTION(Mul, tam), FUNCTION(Mul, tat)),
     againstEigen<Product, products>(1000, FUNCTION(Mul, mama), FUNCTION(Mul, mata), FUNCTION(Mul, tama), FUNCTION(Mul, tata)),
+    againstEigen<Product, oneColumn>(1000, FUNCTION(Mul, mma)),
     againstEigen<Product, few, strided>(1000, FUNCTION(Mul, mama)),
     againstEigen<Product, few, byPointer>(1000, FUNCTION(Mul, mama, _L), FUNCTION(Mul, mta, _L)),
     fewAgainstEigen<Product, few>(FUNCTION(Mul, mama), FUNCTION(Mul, mam)),
