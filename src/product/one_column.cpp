@@ -40,7 +40,7 @@ bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, in
 template <class T, template <class> class View>
 bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
     const RowsBySums sums = additions.rowsBySums<T>(of.rows, of.inner);
-    // With pointers, only common shapes have kernels here. multiplySmall has others, which read a shared matrix once, too.
+    // With pointers, only common shapes have kernels here that read a shared matrix once. multiplySmall has others.
     const bool isShared = count > 1 && of.a.isSingle();
     if (!isStandard<View<T>> && isShared && of.inner <= mostTerms && sums.areAlike()) return false;
 
@@ -55,7 +55,7 @@ bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>& of, Produc
     if (isRule(StepRule::ofColumn)) return multiplyBy<StepRule::ofColumn>(of.a, x, d, count, of.inner, of.rows);
     if constexpr (sizeof(T) == 8)  // for floats, both rules are the same
         if (isRule(StepRule::ofColumnTransposed)) return multiplyBy<StepRule::ofColumnTransposed>(of.a, x, d, count, of.inner, of.rows);
-    if constexpr (isStandard<View<T>>)
+    if constexpr (isStandard<View<T>>)  // with pointers, only common shapes would be faster
         if (sums.inTurn == of.rows) return multiplyBy<StepRule::inTurn>(of.a, x, d, count, of.inner, of.rows);
     return false;
 }
