@@ -29,6 +29,8 @@ TEST(CoreLibrary, NumberOfThreadsIsThatOfOpenMP) {
     }
 #pragma omp parallel num_threads(2)
     EXPECT_EQ(threads(), 1);  // no region inside another one
+#pragma omp teams num_teams(1) thread_limit(1)
+    EXPECT_EQ(threads(), 1);
 }
 
 TEST(CoreLibrary, KnowsTheProcessor) {
