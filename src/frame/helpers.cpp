@@ -50,7 +50,6 @@ Helper helpers[mostThreads];  // 0 is the caller's place
 
 void* live(void* own) {
     Helper& self = *static_cast<Helper*>(own);
-    moveTo(processorsForHelpers());  // it begins where its caller is, whom OpenMP may have tied to one
     // The priority of a real-time caller is not for the next one.
     sched_param priority;
     sched_getparam(0, &priority);
@@ -70,6 +69,28 @@ void* live(void* own) {
     return nullptr;
 }
 
+cpu_set_t processorsOfThisThread() {
+    cpu_set_t processors;
+    CPU_ZERO(&processors);
+    sched_getaffinity(0, sizeof processors, &processors);
+    return processors;
+}
+
+// All that OpenMP's threads are tied to with OMP_PROC_BIND. Else there are none here.
+cpu_set_t findProcessorsOfOpenMP() {
+    cpu_set_t processors;
+    CPU_ZERO(&processors);
+    for (int place = 0; place < omp_get_num_places(); ++place) {
+        std::vector<int> numbers(omp_get_place_num_procs(place));
+        omp_get_place_proc_ids(place, numbers.data());
+        for (const int number : numbers) CPU_SET(number, &processors);
+    }
+    return processors;
+}
+// Found when the library is loaded. A static constant of a first call could stay locked in a child process that another thread forks
+// meanwhile.
+const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
+
 // Signals that others send are for the program's own threads.
 sigset_t signalsOfOthers() {
     sigset_t signals;
@@ -85,6 +106,12 @@ void start(Helper& helper) {
     std::size_t stack;
     pthread_attr_getstacksize(&attributes, &stack);  // the program's default, which may be too small
     pthread_attr_setstacksize(&attributes, std::max<std::size_t>(stack, 1 << 18));
+    // OpenMP may have tied the caller to one processor, where the new thread would wait for it.
+    if (CPU_COUNT(&processorsOfOpenMP)) {
+        cpu_set_t others = processorsOfOpenMP;
+        CPU_CLR(sched_getcpu(), &others);
+        pthread_attr_setaffinity_np(&attributes, sizeof others, &others);
+    }
     const sigset_t blocked = signalsOfOthers();
     sigset_t before;
     pthread_sigmask(SIG_SETMASK, &blocked, &before);  // the new thread inherits it
@@ -110,21 +137,6 @@ pthread_key_t callerKey = PTHREAD_KEYS_MAX;  // none
     callers = pthread_getspecific(callerKey) != nullptr;
 });
 
-// All that OpenMP's threads are tied to with OMP_PROC_BIND. Else there are none here.
-cpu_set_t findProcessorsOfOpenMP() {
-    cpu_set_t processors;
-    CPU_ZERO(&processors);
-    for (int place = 0; place < omp_get_num_places(); ++place) {
-        std::vector<int> numbers(omp_get_place_num_procs(place));
-        omp_get_place_proc_ids(place, numbers.data());
-        for (const int number : numbers) CPU_SET(number, &processors);
-    }
-    return processors;
-}
-// Found when the library is loaded. A static constant of a first call could stay locked in a child process that another thread forks
-// meanwhile.
-const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
-
 }  // namespace
 
 void keepHelpers() {
@@ -140,17 +152,11 @@ bool callHelper(int thread) {
 }
 
 // Those of the caller; or of OpenMP, which has tied the caller to one.
-cpu_set_t processorsForHelpers() {
-    if (CPU_COUNT(&processorsOfOpenMP)) return processorsOfOpenMP;
-    cpu_set_t processors;
-    CPU_ZERO(&processors);
-    sched_getaffinity(0, sizeof processors, &processors);
-    return processors;
-}
+cpu_set_t processorsForHelpers() { return CPU_COUNT(&processorsOfOpenMP) ? processorsOfOpenMP : processorsOfThisThread(); }
 
-// Moves this thread there, unless it is there already.
+// Moves this thread there, unless it is there already: services whose system calls are restricted may not ask for it.
 void moveTo(const cpu_set_t& processors) {
-    static thread_local cpu_set_t current{};
+    static thread_local cpu_set_t current = processorsOfThisThread();
     if (CPU_EQUAL(&current, &processors)) return;
     sched_setaffinity(0, sizeof processors, &processors);
     current = processors;
