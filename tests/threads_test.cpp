@@ -1,8 +1,12 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <pthread.h>
 #include <sched.h>
 #include <signal.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 #include <xmmintrin.h>
 
@@ -10,6 +14,7 @@
 #include <cfloat>
 #include <chrono>
 #include <condition_variable>
+#include <cstddef>
 #include <cstring>
 #include <filesystem>
 #include <mutex>
@@ -100,7 +105,27 @@ template <class Function> void onEightThreads(const Function& function) {
     });
 }
 
-TEST(Threads, LongCallsOfFewMembersUseSeveral) {
+// The first ones of those where this thread may run.
+cpu_set_t processors(int most) {
+    cpu_set_t all, first;
+    sched_getaffinity(0, sizeof all, &all);
+    CPU_ZERO(&first);
+    for (int cpu = 0; cpu < CPU_SETSIZE && CPU_COUNT(&first) < most; ++cpu)
+        if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &first);
+    return first;
+}
+
+class Threads : public testing::Test {
+    void SetUp() override {
+        if (CPU_COUNT(&all) == 1) GTEST_SKIP() << "on one processor, every call stays on its own thread";
+    }
+    void TearDown() override { sched_setaffinity(0, sizeof all, &all); }
+
+protected:
+    const cpu_set_t all = processors(CPU_SETSIZE);
+};
+
+TEST_F(Threads, LongCallsOfFewMembersUseSeveral) {
     for (const int64_t work : {1, 2000}) {
         const Division seven = divide({7, work, second, SlicesBegin::anywhere}, 7);
         EXPECT_EQ(seven.scratch.size(), 7);  // each has its own
@@ -109,7 +134,7 @@ TEST(Threads, LongCallsOfFewMembersUseSeveral) {
     divide({48, 1, second}, 8);
 }
 
-TEST(Threads, ShortCallsStayOnTheirOwn) {
+TEST_F(Threads, ShortCallsStayOnTheirOwn) {
     for (const int64_t work : {1000, 1001}) {
         const Division stays = divide({10000, work, 5'000}, 1);
         EXPECT_EQ(stays.threads, std::set{std::this_thread::get_id()});
@@ -117,12 +142,12 @@ TEST(Threads, ShortCallsStayOnTheirOwn) {
     }
 }
 
-TEST(Threads, DoNotPartGroups) {
+TEST_F(Threads, DoNotPartGroups) {
     EXPECT_EQ(divide({7, 1, second}, 2).firsts, (std::set{0, 4}));
     for (const int first : divide({1003, 1, second}, 8).firsts) EXPECT_EQ(first % 4, 0);
 }
 
-TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
+TEST_F(Threads, NobodyWaitsForOnesThatAreBusy) {
     Meeting begun(9), end(9);
     const auto keepBusy = [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
         begun.join();
@@ -144,7 +169,7 @@ TEST(Threads, NobodyWaitsForOnesThatAreBusy) {
 }
 
 // Those that are still here from the call before may take a slice of the next one at any moment. One that is not ready hangs, but rarely.
-TEST(Threads, FindTheNextCallReady) {
+TEST_F(Threads, FindTheNextCallReady) {
     const Core core({.threads = 8});
     constexpr int calls = 200'000;
     std::atomic<int> done = 0;
@@ -156,14 +181,14 @@ TEST(Threads, FindTheNextCallReady) {
     EXPECT_EQ(done, 8 * calls);
 }
 
-TEST(Threads, AChildProcessHasItsOwn) {
+TEST_F(Threads, AChildProcessHasItsOwn) {
 #pragma omp parallel num_threads(8)
     {}  // OpenMP's threads are gone in the child, too
     divide({8, 1, second, SlicesBegin::anywhere}, 8);
     EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size())), testing::ExitedWithCode(8), "");
 }
 
-TEST(Threads, HelpAThirdCaller) {
+TEST_F(Threads, HelpAThirdCaller) {
     const Core core({.threads = 8});
     Meeting begun(3), end(3);
     const auto keepBusy = [&](int32_t first, int32_t, Scratch) -> vmkmStatusCode {
@@ -192,7 +217,7 @@ TEST(Threads, HelpAThirdCaller) {
 std::ptrdiff_t threadsOfThisProcess() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
 
 // Else a program whose main thread has left would not end.
-TEST(Threads, StayAsLongAsACaller) {
+TEST_F(Threads, StayAsLongAsACaller) {
     const auto inAChild = [] {
         alarm(60);
         std::thread([] {
@@ -208,7 +233,7 @@ TEST(Threads, StayAsLongAsACaller) {
 }
 
 // Threads inherit both from those that start them.
-TEST(Threads, HaveRoomAndNoPriority) {
+TEST_F(Threads, HaveRoomAndNoPriority) {
     const auto inAChild = [] {
         alarm(60);
         pthread_attr_t small;
@@ -229,13 +254,8 @@ TEST(Threads, HaveRoomAndNoPriority) {
 }
 
 // Helpers outlive the call that began them, and serve the next caller.
-TEST(Threads, RunWhereTheCallerMay) {
-    cpu_set_t all, two;
-    sched_getaffinity(0, sizeof all, &all);
-    CPU_ZERO(&two);
-    for (int cpu = 0; CPU_COUNT(&two) < std::min(2, CPU_COUNT(&all)); ++cpu)
-        if (CPU_ISSET(cpu, &all)) CPU_SET(cpu, &two);
-    for (const cpu_set_t& callers : {two, all}) {
+TEST_F(Threads, RunWhereTheCallerMay) {
+    for (const cpu_set_t& callers : {processors(2), all}) {
         sched_setaffinity(0, sizeof callers, &callers);
         std::atomic<int> others = 0;
         onEightThreads([&] {
@@ -247,7 +267,29 @@ TEST(Threads, RunWhereTheCallerMay) {
     }
 }
 
-TEST(Threads, LeaveSignalsToTheProgram) {
+// Services may forbid a program to change its processors, and end it when it tries.
+TEST_F(Threads, MoveOnlyToOtherProcessors) {
+    const auto inAChild = [] {
+        alarm(60);
+        sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+                                BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_sched_setaffinity, 0, 1),
+                                BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_KILL_PROCESS), BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
+        const sock_fprog program{std::size(filter), filter};
+        prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
+        prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program);
+        onEightThreads([] {});
+        _exit(0);
+    };
+    EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(Threads, LeaveACallerItsOnlyProcessor) {
+    const cpu_set_t one = processors(1);
+    sched_setaffinity(0, sizeof one, &one);
+    divide({48, 1, second}, 1);
+}
+
+TEST_F(Threads, LeaveSignalsToTheProgram) {
     std::atomic<int> takeOthers = 0, takeOwn = 0;
     onEightThreads([&] {
         sigset_t blocked;
@@ -260,7 +302,7 @@ TEST(Threads, LeaveSignalsToTheProgram) {
 }
 
 // Rounding and flags belong to a thread; a caller does not see that there are several.
-TEST(Threads, ShareTheCallersFloatingPointState) {
+TEST_F(Threads, ShareTheCallersFloatingPointState) {
     const Core core({.threads = 8});
     const unsigned before = _mm_getcsr(), mode = (before & ~_MM_EXCEPT_MASK) | _MM_FLUSH_ZERO_ON | _MM_ROUND_UP;
     for (const double factor : {2., 1.}) {

@@ -143,9 +143,6 @@ bool followsAnother() {
     return now - lastCall.exchange(now) < 200us;
 }
 
-// When the library was loaded. A caller that was tied to one of them later works alone: helpers would take it from the caller.
-const cpu_set_t processorsAtStart = processorsForHelpers();
-
 }  // namespace
 
 void help(int thread) {
@@ -161,7 +158,7 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
     if (slices <= 1 || (!followsAnother() && nanoseconds < leastToWake)) return alone();
     const cpu_set_t processors = processorsForHelpers();
-    if (CPU_COUNT(&processors) == 1 && !CPU_EQUAL(&processors, &processorsAtStart)) return alone();
+    if (CPU_COUNT(&processors) == 1) return alone();  // helpers would take it from the caller
 
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
