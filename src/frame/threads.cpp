@@ -136,11 +136,11 @@ vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
     return status;
 }
 
-// Whether helpers are still awake from another call.
+// Whether helpers are still awake from the call before, which may have taken as long as this one will.
 std::atomic<Clock::time_point> lastCall;
-bool followsAnother() {
+bool followsAnother(int64_t nanoseconds) {
     const auto now = Clock::now();
-    return now - lastCall.exchange(now) < 200us;
+    return now - lastCall.exchange(now) < 200us + std::chrono::nanoseconds(nanoseconds);
 }
 
 }  // namespace
@@ -156,7 +156,7 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     const auto group = static_cast<int32_t>(areMany ? SlicesBegin::atEights : begin);
     const int64_t groups = groupsOf(count, group);
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
-    if (slices <= 1 || (!followsAnother() && nanoseconds < leastToWake)) return alone();
+    if (slices <= 1 || (!followsAnother(nanoseconds) && nanoseconds < leastToWake)) return alone();
     const cpu_set_t processors = processorsForHelpers();
     if (CPU_COUNT(&processors) == 1) return alone();  // helpers would take it from the caller
 
