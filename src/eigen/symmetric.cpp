@@ -150,8 +150,9 @@ template <class X, class... Vectors> struct EigenValues {
             return solveMembers<T>(n, members, scratch, views...);
         };
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
-        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members);
-        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, work * n, begin}, {scratch.base, elements * sizeof(T)}, kernel,
+        const int64_t nanoseconds = work * (n + 8) / (16 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members, nanoseconds);
+        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, nanoseconds, begin}, {scratch.base, elements * sizeof(T)}, kernel,
                              src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
     }
 };

@@ -34,7 +34,7 @@ struct Work {
 
     // Whether other threads may help: they do if each gets work for 10 microseconds (threads.cpp). The limits are about short calls: one
     // that takes long is spread whatever its amount.
-    bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 100'000); }
+    bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 50'000); }
 };
 
 template <class Kernel, class... Arguments> vmkmStatusCode callKernel(const Kernel& kernel, const Arguments&... arguments) {

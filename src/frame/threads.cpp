@@ -20,12 +20,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-#ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
-    #define VMKM_LEAST_SLICE 10'000
-#endif
 // In nanoseconds of work. To wake a helper takes as long as a slice: a short call does so only if it follows another one, and a caller
 // wakes one helper more for each `forEachWoken`.
-constexpr int64_t leastSlice = VMKM_LEAST_SLICE, leastToWake = 15 * leastSlice, forEachWoken = 10 * leastSlice;
+constexpr int64_t leastToWake = 15 * leastSlice, forEachWoken = 10 * leastSlice;
 
 int64_t groupsOf(int32_t count, int32_t group) { return (int64_t{count} + group - 1) / group; }
 

@@ -86,10 +86,9 @@ template <class X> struct CholeskyDecomp {
             constexpr Stepping by = sizeof(T) == 8 && how != Elements::adjacent ? Stepping{8, 4} : Stepping{8, 8};
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * count.members;
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
-        return forMembers<T>(count, {elements, limits.of<T, D>(), elements * n / 8, begin}, noScratch, kernel, src.view(shape),
-                             dst.view(shape));
+        const int64_t n = shape.order, elements = n * n * count.members, nanoseconds = elements * n / (64 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
+        return forMembers<T>(count, {elements, limits.of<T, D>(), nanoseconds, begin}, noScratch, kernel, src.view(shape), dst.view(shape));
     }
 };
 

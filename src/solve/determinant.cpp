@@ -126,10 +126,11 @@ template <class X> struct Determinant {
         const auto kernel = [=]<Elements how>(auto members, Scratch scratch, const auto& source, const auto& results) {
             DeterminantsInRange<T>(scratch, shape).template compute<how>(members, source, results.base);
         };
-        const int64_t n = shape.order, nanoseconds = n * n * (n <= largestKnownOrder ? 1 : n) / 4;
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
-        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds * count.members, begin},
-                             {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
+        const int64_t n = shape.order, elements = n * n * count.members;
+        const int64_t nanoseconds = n <= largestKnownOrder ? elements / 4 : elements * n / (64 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds, begin}, {scratch.base, sizeof(T) * n * (n + 1)}, kernel,
+                             src.view(shape), dst.view(Length{1}));
     }
 };
 

@@ -136,8 +136,8 @@ template <class X> struct Inverse {
                     return invertInDouble(inversion, groupView<how>(source, 0, Group<1>{}), groupView<how>(destination, 0, Group<1>{}));
             return computeMembers<how>(inversion, shape, members, source, destination);
         };
-        const int64_t order = shape.order, nanoseconds = order * order * order * count.members / 2;
-        const auto begin = betweenGroups<T>(order <= largestInBuffer, count.members);
+        const int64_t order = shape.order, nanoseconds = order * order * order * count.members / (32 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(order <= largestInBuffer, count.members, nanoseconds);
         return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, begin},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }

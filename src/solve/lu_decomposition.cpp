@@ -177,9 +177,9 @@ template <class A> struct LUDecomp {
         const auto kernel = [=]<Elements how>(auto members, Scratch, const auto&... views) {
             return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t n = shape.order, elements = n * n * count.members;
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members);
-        return forMembers<T>(count, {elements, {1000}, elements * n / (32 / int64_t{sizeof(T)}), begin}, noScratch, kernel, src.view(shape),
+        const int64_t n = shape.order, elements = n * n * count.members, nanoseconds = elements * n / (32 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
+        return forMembers<T>(count, {elements, {1000}, nanoseconds, begin}, noScratch, kernel, src.view(shape),
                              pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };

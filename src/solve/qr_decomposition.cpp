@@ -158,10 +158,9 @@ template <class X> struct QRDecomp {
         const auto kernel = [=]<Elements how>(auto members, Scratch, const auto&... views) {
             return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
-        const int64_t work = 2 * shape.elements() * count.members;
-        const auto begin = betweenGroups<T>(Buffer<T, Shape>::fits(shape), count.members);
-        return forMembers<T>(count, {work, qrLimits.of<T, D>(), work * shape.width / 4, begin}, noScratch, kernel, src.view(shape),
-                             dst.view(shape));
+        const int64_t work = 2 * shape.elements() * count.members, nanoseconds = work * shape.width / (32 / int64_t{sizeof(T)});
+        const auto begin = betweenGroups<T>(Buffer<T, Shape>::fits(shape), count.members, nanoseconds);
+        return forMembers<T>(count, {work, qrLimits.of<T, D>(), nanoseconds, begin}, noScratch, kernel, src.view(shape), dst.view(shape));
     }
 };
 
