@@ -1,5 +1,7 @@
 #include "core.h"
 
+#include <atomic>
+
 #include "vmkcore.h"
 
 namespace {
@@ -8,7 +10,7 @@ Core* current = nullptr;
 // The current answers, after one more question of the kind that `asked` counts.
 CoreAnswers answer(int Core::*asked) {
     if (!current) return {.threads = 3};
-    ++(current->*asked);
+    ++std::atomic_ref(current->*asked);  // some tests have several callers
     return current->answers;
 }
 }  // namespace
