@@ -127,7 +127,7 @@ protected:
 
 TEST_F(Threads, LongCallsOfFewMembersUseSeveral) {
     for (const int64_t work : {1, 2000}) {
-        const Division seven = divide({7, work, second, SlicesBegin::anywhere}, 7);
+        const Division seven = divide({7, work, second, SlicesBegin::betweenEights}, 7);
         EXPECT_EQ(seven.scratch.size(), 7);  // each has its own
         EXPECT_EQ(seven.status, vmkmErrSingularMatrix);
     }
@@ -144,6 +144,8 @@ TEST_F(Threads, ShortCallsStayOnTheirOwn) {
 
 TEST_F(Threads, DoNotPartGroups) {
     EXPECT_EQ(divide({7, 1, second}, 2).firsts, (std::set{0, 4}));
+    EXPECT_EQ(divide({12, 1, second, SlicesBegin::betweenEights}, 2).firsts, (std::set{0, 8}));
+    EXPECT_EQ(divide({7, 1, 50'000, SlicesBegin::betweenEights}, 1).firsts, std::set{0});
     for (const int first : divide({1003, 1, second}, 8).firsts) EXPECT_EQ(first % 4, 0);
 }
 

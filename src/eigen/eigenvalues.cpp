@@ -117,9 +117,9 @@ template <class X, Side... sides> struct EigenValues {
         const Shape list{shape.order, 1};
         constexpr bool adjacent = false;  // or not: one kernel for both, as it hardly takes time to read the elements
         const int64_t nanoseconds = work * (n + 8) / (8 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members, nanoseconds);
-        return inSlices(count, {work, {withVectors ? 500 : 250}, nanoseconds, begin}, adjacent, {scratch.base, bytes}, kernel,
-                        src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list), vectors.view(shape)...);
+        return inSlices(count, {work, {withVectors ? 500 : 250}, nanoseconds, betweenGroups<T>(n <= largestInGroups)}, adjacent,
+                        {scratch.base, bytes}, kernel, src.view(shape).transposed(), realParts.view(list), imaginaryParts.view(list),
+                        vectors.view(shape)...);
     }
 };
 

@@ -151,9 +151,9 @@ template <class X, class... Vectors> struct EigenValues {
         };
         const int64_t elements = int64_t{n} * n, work = (withVectors ? 2 * elements + n : elements + n) * count.members;
         const int64_t nanoseconds = work * (n + 8) / (16 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(n <= largestInGroups, count.members, nanoseconds);
-        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, nanoseconds, begin}, {scratch.base, elements * sizeof(T)}, kernel,
-                             src.view(shape), values.view(Shape{n, 1}), vectors.view(shape)...);
+        return forMembers<T>(count, {work, {withVectors ? 700 : 1000}, nanoseconds, betweenGroups<T>(n <= largestInGroups)},
+                             {scratch.base, elements * sizeof(T)}, kernel, src.view(shape), values.view(Shape{n, 1}),
+                             vectors.view(shape)...);
     }
 };
 

@@ -20,9 +20,12 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// In nanoseconds of work. To wake a helper takes as long as a slice: a short call does so only if it follows another one, and a caller
-// wakes one helper more for each `forEachWoken`.
-constexpr int64_t leastToWake = 15 * leastSlice, forEachWoken = 10 * leastSlice;
+#ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
+    #define VMKM_LEAST_SLICE 10'000
+#endif
+// In nanoseconds of work. To wake a helper takes longer than the least slice: those that sleep get larger ones, and a caller wakes one more
+// for each `forEachWoken`.
+constexpr int64_t leastSlice = VMKM_LEAST_SLICE, leastForSleepers = 7 * leastSlice, forEachWoken = 10 * leastSlice;
 
 int64_t groupsOf(int32_t count, int32_t group) { return (int64_t{count} + group - 1) / group; }
 
@@ -149,11 +152,16 @@ void help(int thread) {
 vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
     const auto alone = [&] { return slice(context, 0, count, scratch); };
     const int threads = std::min(ownGetNumThreads(), mostThreads);
-    const bool areMany = count / 64 >= threads;  // for each thread: kernels are faster with all lanes filled
-    const auto group = static_cast<int32_t>(areMany ? SlicesBegin::atEights : begin);
-    const int64_t groups = groupsOf(count, group);
-    const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groups, nanoseconds / leastSlice}));
-    if (slices <= 1 || (!followsAnother(nanoseconds) && nanoseconds < leastToWake)) return alone();
+    if (std::min({int64_t{threads}, int64_t{count}, nanoseconds / leastSlice}) <= 1) return alone();
+
+    const int64_t least = followsAnother(nanoseconds) ? leastSlice : leastForSleepers;
+    int32_t group = 1;
+    if (begin == SlicesBegin::atWholeGroups || begin == SlicesBegin::betweenFours) group = 4;
+    if (begin == SlicesBegin::betweenEights || count / 64 >= threads) group = 8;  // kernels are faster with all lanes filled
+    // A few large members get a thread each: alone, they take less time than a group.
+    if (begin != SlicesBegin::atWholeGroups && count <= threads && nanoseconds / count >= least) group = 1;
+    const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groupsOf(count, group), nanoseconds / least}));
+    if (slices <= 1) return alone();
     const cpu_set_t processors = processorsForHelpers();
     if (CPU_COUNT(&processors) == 1) return alone();  // helpers would take it from the caller
 

@@ -22,20 +22,14 @@ constexpr Scratch noScratch;
 // How many bytes of its thread's stack a call may take, or for each row of a matrix if that is more: vmkm.h promises it.
 constexpr std::size_t mostOfStack = 150'000, mostOfStackPerRow = 24;
 
-#ifndef VMKM_LEAST_SLICE  // the sanitized tests put all on several threads that may go there
-    #define VMKM_LEAST_SLICE 10'000
-#endif
-constexpr int64_t leastSlice = VMKM_LEAST_SLICE;  // nanoseconds of work, for which a thread more pays
+// Where slices may begin. In `reduce` and `product`, some promised additions depend on a member's place in its group of two or four: slices
+// of whole groups give the same bits on any number of threads. Members of other families are independent.
+enum class SlicesBegin { anywhere, atWholeGroups, betweenFours, betweenEights };
 
-// Where slices may begin: at every so many members. In `reduce` and `product`, some promised additions depend on a member's place in its
-// group of two or four: slices of whole groups give the same bits on any number of threads. Members of other families are independent.
-enum class SlicesBegin : int32_t { anywhere = 1, atWholeGroups = 4, atEights = 8 };
-
-// For members that a kernel computes side by side, if it does: a group with empty lanes takes as long as a full one. But up to eight large
-// members get a thread each: alone, they take less.
-template <class T> constexpr SlicesBegin betweenGroups(bool areSideBySide, int32_t members, int64_t nanoseconds) {
-    if (!areSideBySide || (members <= 8 && nanoseconds >= members * leastSlice)) return SlicesBegin::anywhere;
-    return sizeof(T) == 4 ? SlicesBegin::atEights : SlicesBegin::atWholeGroups;
+// For members that a kernel computes side by side, if it does: a group with empty lanes takes as long as a full one.
+template <class T> constexpr SlicesBegin betweenGroups(bool areSideBySide) {
+    if (!areSideBySide) return SlicesBegin::anywhere;
+    return sizeof(T) == 4 ? SlicesBegin::betweenEights : SlicesBegin::betweenFours;
 }
 
 // Calls `slice(first, members, scratch)` for all of `count` members, once for each run of them, on as many threads as make the call faster.

@@ -87,8 +87,8 @@ template <class X> struct CholeskyDecomp {
             return computeMembers<how>(CholeskyDecomposition<T, by>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members, nanoseconds = elements * n / (64 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
-        return forMembers<T>(count, {elements, limits.of<T, D>(), nanoseconds, begin}, noScratch, kernel, src.view(shape), dst.view(shape));
+        return forMembers<T>(count, {elements, limits.of<T, D>(), nanoseconds, betweenGroups<T>(n <= largestInBuffer)}, noScratch, kernel,
+                             src.view(shape), dst.view(shape));
     }
 };
 

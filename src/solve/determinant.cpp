@@ -128,9 +128,8 @@ template <class X> struct Determinant {
         };
         const int64_t n = shape.order, elements = n * n * count.members;
         const int64_t nanoseconds = n <= largestKnownOrder ? elements / 4 : elements * n / (64 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
-        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds, begin}, {scratch.base, sizeof(T) * n * (n + 1)}, kernel,
-                             src.view(shape), dst.view(Length{1}));
+        return forMembers<T>(count, {n * count.members, {limit}, nanoseconds, betweenGroups<T>(n <= largestInBuffer)},
+                             {scratch.base, sizeof(T) * n * (n + 1)}, kernel, src.view(shape), dst.view(Length{1}));
     }
 };
 

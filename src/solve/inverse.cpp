@@ -137,8 +137,7 @@ template <class X> struct Inverse {
             return computeMembers<how>(inversion, shape, members, source, destination);
         };
         const int64_t order = shape.order, nanoseconds = order * order * order * count.members / (32 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(order <= largestInBuffer, count.members, nanoseconds);
-        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, begin},
+        return forMembers<T>(count, {2 * order * count.members, limits.of<T, D>(), nanoseconds, betweenGroups<T>(order <= largestInBuffer)},
                              {scratch.base, sizeof(T) * order * (order + 1)}, kernel, src.view(shape), dst.view(shape));
     }
 };

@@ -178,9 +178,8 @@ template <class A> struct LUDecomp {
             return computeMembers<how>(LUDecomposition<T>{}, shape, members, views...);
         };
         const int64_t n = shape.order, elements = n * n * count.members, nanoseconds = elements * n / (32 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(n <= largestInBuffer, count.members, nanoseconds);
-        return forMembers<T>(count, {elements, {1000}, nanoseconds, begin}, noScratch, kernel, src.view(shape),
-                             pivotOrder.view(Length{shape.order}), dst.view(shape));
+        return forMembers<T>(count, {elements, {1000}, nanoseconds, betweenGroups<T>(n <= largestInBuffer)}, noScratch, kernel,
+                             src.view(shape), pivotOrder.view(Length{shape.order}), dst.view(shape));
     }
 };
 

@@ -159,8 +159,8 @@ template <class X> struct QRDecomp {
             return computeMembers<how>(QRDecomposition<T>{}, shape, members, views...);
         };
         const int64_t work = 2 * shape.elements() * count.members, nanoseconds = work * shape.width / (32 / int64_t{sizeof(T)});
-        const auto begin = betweenGroups<T>(Buffer<T, Shape>::fits(shape), count.members, nanoseconds);
-        return forMembers<T>(count, {work, qrLimits.of<T, D>(), nanoseconds, begin}, noScratch, kernel, src.view(shape), dst.view(shape));
+        return forMembers<T>(count, {work, qrLimits.of<T, D>(), nanoseconds, betweenGroups<T>(Buffer<T, Shape>::fits(shape))}, noScratch,
+                             kernel, src.view(shape), dst.view(shape));
     }
 };
 
