@@ -23,7 +23,8 @@ constexpr Scratch noScratch;
 constexpr std::size_t mostOfStack = 150'000, mostOfStackPerRow = 24;
 
 // Where slices may begin. In `reduce` and `product`, some promised additions depend on a member's place in its group of two or four: slices
-// of whole groups give the same bits on any number of threads. Members of other families are independent.
+// of whole groups give the same bits on any number of threads. Members of other families are independent: fours or eights stay together
+// only where that is faster.
 enum class SlicesBegin { anywhere, atWholeGroups, betweenFours, betweenEights };
 
 // For members that a kernel computes side by side, if it does: a group with empty lanes takes as long as a full one.
