@@ -229,6 +229,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {0, 0, 1, 1, 0, 0, 0, 1, 0},
         {-.93, -.42, .11, .08, .65, .19, -.85, -.8, -.86},
         {1, 1, 0, 6e-17, 0, 0, 0, 0, 1},
+        {-5e-8, -6e-16, 4, 4, 5e-8, 3, 0, 0, 4},
         {0, 0, -1, -4, 0, 0, -5, 5, 1, 5, 0, 0, 4, -5, 0, 0},
         {0, .01, 0, .01, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0},
         {0, 0, 0, 1, 0, -1, 1, 1, 0, 1, -1, 0, 0, -1, -1, -1},
@@ -267,7 +268,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
 }
 
 // Elements much larger than the eigenvalues, because rows and columns have units of their own: companions of polynomials, masses between
-// springs, a slow oscillation and a fast one, an aircraft, a state that nothing depends on. Each value is as exact as its own size, and
+// springs, a slow oscillation and a fast one, an aircraft, states that nothing depends on. Each value is as exact as its own size, and
 // each equation of a vector as its own factors.
 TEST(GeneralEigen, MixedUnitsHideNoValue) {
     const double shift = 9801 * 1.4e-11 / (5635 + 1.6e-5);  // of values from the diagonal, in the cases of order 2
@@ -298,6 +299,7 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{5635, 1.4e-11, 9801, -1.6e-5}, {-1.6e-5 - shift, 5635 + shift}, 4},
         {{1e-9, 2e-6, -.08, -9e20}, {-9e20, 1e-9}, 4},
         {{0x1p-11, 0x1p-6, 0x1p-6, 1}, {0x1p-12 / large, large}, 4},
+        {{1, 3, 0, 0, 2, 2, 0, 0, 0, 1e8, 5, 1000, 0, 1e5, .002, 4}, {-1, 3, 4, 6}, 20},
         {{2, 1. / 32, 0, 32, 2, 32, 0, 1. / 32, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 8},
     };
     inBothTypes([&]<class T>() {
@@ -387,6 +389,22 @@ TEST(GeneralEigen, ValuesStandInTheOrderOfTheDiagonal) {
             for (int j = 0; j < order; ++j)
                 EXPECT_LT(std::abs(problem.value(0, j) - expected[j]), 40 * epsilon<T>) << j << " of " << testing::PrintToString(matrix);
         }
+    });
+}
+
+// Models of movements have 1 as their only eigenvalue, and one vector for it. Rounding would leave few digits of it.
+TEST(GeneralEigen, TriangularMatricesKeepTheirDiagonals) {
+    inBothTypes([]<class T>() {
+        for (const int order : {3, 4, 6, 33})
+            for (const bool lower : {false, true}) {
+                Problem<T, As::standard> p(order, 2);
+                // Its rows and columns come in another order, in which it doesn't look triangular.
+                const auto row = [&](int i) { return i * 5 % order; };
+                for (int k : {0, 1}) p.setBy(k, [&](int i, int j) { return (lower ? row(j) < row(i) : row(i) < row(j)) ? .1 : i == j; });
+                ASSERT_EQ(p.find(both), vmkmOk);
+                EXPECT_EQ(p.re, std::vector<T>(2 * order, 1)) << "order " << order << ", lower " << lower;
+                EXPECT_LT(std::max(p.errorOf(p.right, 0), p.errorOf(p.left, 0)), 5);
+            }
     });
 }
 

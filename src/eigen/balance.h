@@ -8,8 +8,10 @@
 
 // Balances matrices whose rows and columns have units of their own. Errors are relative to the largest element: where units mix, they hide
 // the small eigenvalues. M = P D M' D^-1 P^T has the same ones, whatever the order P and the units D. In M', row and column i are of
-// similar size, and the largest come first, for then errors are relative to the size of their rows. What stands alone is at the ends: it
-// gets no errors from the rest. D has powers of two, so that nothing is rounded.
+// similar size. D has powers of two, so that nothing is rounded.
+//
+// P sorts the rows into blocks. Each depends on itself and on later ones only, so that M' is zero below the blocks, and the next steps
+// leave it so: a block gets no errors from others. Where each row is a block, the eigenvalues are the elements of the diagonal.
 namespace vmkm::general {
 
 // Row and column i of M' are row and column rows[i] of M, in a unit of 2^exponents[i].
@@ -17,127 +19,126 @@ template <class Real> struct Origins { Real *rows, *exponents; };
 
 template <class Real> class Balancing {
 public:
-    // `origins` receives n numbers in each list, and `sizes` is room for as many.
-    Balancing(Square<Real> m, const Origins<Real>& origins, Real* sizes)
-        : m(m), rows(origins.rows), exponents(origins.exponents), sizes(sizes) {}
-
-    // Makes M' of the matrices M in which the mask holds, with elements up to 2. Returns the exponent of their largest ones before M' was
-    // divided by it.
-    Real run(const Mask<Real>& where, const Real& largest) {
+    // Each list receives n numbers: blocks[i] says where the block of row i begins. `sizes` is room for as many.
+    Balancing(Square<Real> m, const Origins<Real>& origins, Real* blocks, Real* sizes)
+        : m(m), rows(origins.rows), exponents(origins.exponents), blocks(blocks), sizes(sizes) {
         for (std::ptrdiff_t i = 0; i < m.n; ++i) {
             rows[i] = Real(i);
-            exponents[i] = Real{};
+            exponents[i] = blocks[i] = Real{};
         }
-        forEach(where, [&](int l) { setApart(l); });
+    }
+
+    // Sorts the rows and columns of matrix l into blocks.
+    void sortIntoBlocks(int l) {
+        const auto elements = numbersOf(l, m.elements), order = numbersOf(l, sizes), block = numbersOf(l, blocks);
+        const auto dependsOn = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
+            return elements[static_cast<std::ptrdiff_t>(order[i]) * m.n + static_cast<std::ptrdiff_t>(order[j])] != 0;
+        };
+        const auto isNeededBy = [&](std::ptrdiff_t i, std::ptrdiff_t j) { return dependsOn(j, i); };
+        // Moves the rows j for which holds(first, j), directly or through others, behind `first`, and returns their end.
+        const auto gather = [&](std::ptrdiff_t first, std::ptrdiff_t end, const auto& holds) {
+            std::ptrdiff_t found = first + 1;
+            for (std::ptrdiff_t i = first; i < found; ++i)
+                for (std::ptrdiff_t j = found; j < end; ++j)
+                    if (holds(i, j)) std::swap(order[j], order[found++]);
+            return found;
+        };
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) order[i] = static_cast<NumberOf<Real>>(i);
+        for (std::ptrdiff_t first = 0; first < m.n;) {
+            std::ptrdiff_t end = gather(first, m.n, isNeededBy);
+            while (gather(first, end, dependsOn) < end) {
+                std::swap(order[first], order[end - 1]);  // `first` doesn't depend on this one: fewer rows do
+                end = gather(first, end, isNeededBy);
+            }
+            if (end - first == m.n) return;  // most matrices are one block: they stay as they are
+            for (const auto begin = static_cast<NumberOf<Real>>(first); first < end; ++first) block[first] = begin;
+        }
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+            std::ptrdiff_t from = i;
+            while (numbersOf(l, rows)[from] != order[i]) ++from;
+            exchange(l, i, from);
+        }
+    }
+
+    // Makes M' of the matrices in which the mask holds, with elements up to 2. Returns the exponent of their largest ones before M' was
+    // divided by it.
+    Real changeUnits(const Mask<Real>& where, const Real& largest) {
         while (equalise(where)) {}
+        forEach(where, [&](int l) { sortBySize(l); });
 
         const Real least = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);
         Real size = least;
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, choose(isApart(i), exponentOf(m(i, i)), sizes[i]));
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, sizes[i]);
         assign(size == least, size, larger(size, exponentOf(largest)));  // no eigenvalue but 0: nothing is small beside the rest
 
-        forEach(where, [&](int l) { sort(l); });
-        limitUnits(size, largest);
+        limitUnits(where, exponentOf(largest) - size);
+        while (lowerUnits(where, size)) {}
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
             for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(where, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
         return size;
     }
 
 private:
-    // What stands alone has this exponent at first, or its opposite: beside the rest, its couplings are then next to nothing.
-    static constexpr NumberOf<Real> apart = 0x1p22;
-    static_assert(apart < -exponentOfZero<Real>, "zero is less than that");
-    static_assert(apart - exponentOfZero<Real> < 2 / epsilon<Real>, "sums of these whole numbers are exact");
-    Mask<Real> isApart(std::ptrdiff_t i) const { return magnitude(exponents[i]) == Real(apart); }
+    Mask<Real> inOneBlock(std::ptrdiff_t i, std::ptrdiff_t j) const { return blocks[i] == blocks[j]; }
 
     void exchange(int l, std::ptrdiff_t a, std::ptrdiff_t b) {
         const auto swap = [l](Real& x, Real& y) { std::swap(numbersOf(l, &x)[0], numbersOf(l, &y)[0]); };
         if (a == b) return;
-        for (Real* const list : {rows, exponents, sizes}) swap(list[a], list[b]);
+        for (Real* const list : {rows, exponents}) swap(list[a], list[b]);
         for (std::ptrdiff_t i = 0; i < m.n; ++i) swap(m(a, i), m(b, i));
         for (std::ptrdiff_t i = 0; i < m.n; ++i) swap(m(i, a), m(i, b));
     }
 
-    // A row that depends on no others goes to the end, and a column that no others depend on to the beginning: their diagonal elements are
-    // eigenvalues.
-    void setApart(int l) {
-        std::ptrdiff_t first = 0, end = m.n;  // what is not set apart
-        const auto isAlone = [&](std::ptrdiff_t i, std::ptrdiff_t rowStep, std::ptrdiff_t columnStep) {
-            for (std::ptrdiff_t j = first; j < end; ++j)
-                if (j != i && numbersOf(l, m.elements)[i * rowStep + j * columnStep] != 0) return false;
-            return true;
-        };
-        for (std::ptrdiff_t i = end; i-- > first;)
-            if (isAlone(i, m.n, 1)) {
-                exchange(l, i, --end);
-                numbersOf(l, exponents)[end] = -apart;
-                i = end;
-            }
-        for (std::ptrdiff_t j = first; j < end; ++j)
-            if (isAlone(j, 1, m.n)) {
-                exchange(l, j, first);
-                numbersOf(l, exponents)[first++] = apart;
-                j = first - 1;
-            }
-    }
-
-    // One step towards rows and columns of similar size. Returns whether any have changed. In the end none do: each change makes
-    // the larger of the two sizes smaller, and the other one no larger than that.
+    // One step towards rows and columns of similar size within each block. Returns whether any have changed. In the end none do: each
+    // change makes the larger of the two sizes smaller, and the other one no larger than that.
     bool equalise(const Mask<Real>& where) {
+        const Real none = Real(exponentOfZero<Real>);
         Mask<Real> changed{};
         for (std::ptrdiff_t i = 0; i < m.n; ++i) {
-            Real row = Real(exponentOfZero<Real>), column = row;
+            Real row = none, column = none;
             for (std::ptrdiff_t j = 0; j < m.n; ++j) {
-                row = larger(row, exponentOf(m(i, j)) + exponents[j]);
-                column = larger(column, exponentOf(m(j, i)) - exponents[j]);
+                const Mask<Real> counts = inOneBlock(i, j);
+                row = larger(row, choose(counts, exponentOf(m(i, j)) + exponents[j], none));
+                column = larger(column, choose(counts, exponentOf(m(j, i)) - exponents[j], none));
             }
             sizes[i] = row - exponents[i];
-            const Real step = choose(where & !isApart(i), half(sizes[i] - (column + exponents[i])), Real{});
+            const Real step = choose(where, half(sizes[i] - (column + exponents[i])), Real{});
             exponents[i] = exponents[i] + step;
             changed = changed | !(step == Real{});
         }
         return any(changed);
     }
 
-    void sort(int l) {
-        const auto size = [&](std::ptrdiff_t i) {
-            const NumberOf<Real> exponent = numbersOf(l, exponents)[i];
-            return magnitude(exponent) == apart ? exponent : numbersOf(l, sizes)[i];
-        };
+    // The largest row of each block comes first: errors are then relative to the size of their rows.
+    void sortBySize(int l) {
+        const auto size = numbersOf(l, sizes), block = numbersOf(l, blocks);
         for (std::ptrdiff_t i = 0; i < m.n; ++i) {
             std::ptrdiff_t largest = i;
-            for (std::ptrdiff_t j = i + 1; j < m.n; ++j)
-                if (size(largest) < size(j)) largest = j;
+            for (std::ptrdiff_t j = i + 1; j < m.n && block[j] == block[i]; ++j)
+                if (size[largest] < size[j]) largest = j;
+            std::swap(size[i], size[largest]);
             exchange(l, i, largest);
         }
     }
 
-    // Moves units together. Errors of M' are relative to `size`. In the caller's units they grow by the ratio of two units, which must not
-    // make them larger than 128 times those of M: noise in place of a zero, as in a matrix that was rotated, would pass for a number in
-    // another unit, and spoil the vectors. Only where elements of M' would become larger than `size`, units stay further apart.
-    void limitUnits(const Real& size, const Real& largest) {
-        Real least{};
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) least = smaller(least, choose(isApart(i), Real{}, exponents[i]));
-        const Real most = least + (exponentOf(largest) - size) + Real(7);
-
-        // What was set apart may have any unit. It gets one in which its couplings are as large as the rest, if these limits allow it.
+    // Moves the units of each block together. In the caller's units, the errors of M' grow by the ratio of two units, which must not make
+    // them larger than 32 times those of M: noise in place of a zero, as in a matrix that was rotated, would pass for a number in another
+    // unit, and spoil the vectors. `gain` is by how much M' is smaller than M.
+    void limitUnits(const Mask<Real>& where, const Real& gain) {
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
-            assign(exponents[i] < Real(apart), exponents[i], choose(isApart(i), most, smaller(exponents[i], most)));
-        while (lowerUnits(size)) {}
-        for (std::ptrdiff_t i = m.n; i-- > 0;) {
-            Real unit = least;
-            for (std::ptrdiff_t j = i + 1; j < m.n; ++j) unit = larger(unit, exponentOf(m(i, j)) + exponents[j] - size);
-            assign(exponents[i] == Real(apart), exponents[i], unit);
-        }
+            for (std::ptrdiff_t j = 0; j < m.n; ++j)
+                assign(where & inOneBlock(i, j), exponents[i], smaller(exponents[i], exponents[j] + gain + Real(5)));
     }
 
-    // Lowers those in which an element of M' is larger than `size`. Returns whether there are any.
-    bool lowerUnits(const Real& size) {
+    // Lowers units in which an element of M' is larger than `size`, even if they move apart. Returns whether there are any. In the end
+    // there are none: those of `equalise` have no such elements if each block lies far enough below the last one, and no unit gets below
+    // these.
+    bool lowerUnits(const Mask<Real>& where, const Real& size) {
         Mask<Real> changed{};
         for (std::ptrdiff_t j = 0; j < m.n; ++j) {
             Real most = exponents[j];
             for (std::ptrdiff_t i = 0; i < m.n; ++i) most = smaller(most, exponents[i] + size - exponentOf(m(i, j)));
-            const Mask<Real> tooHigh = (most < exponents[j]) & (exponents[j] < Real(apart));
+            const Mask<Real> tooHigh = where & (most < exponents[j]);
             assign(tooHigh, exponents[j], most);
             changed = changed | tooHigh;
         }
@@ -145,7 +146,7 @@ private:
     }
 
     const Square<Real> m;
-    Real *const rows, *const exponents, *const sizes;
+    Real *const rows, *const exponents, *const blocks, *const sizes;
 };
 
 }  // namespace vmkm::general

@@ -73,13 +73,14 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
         });
     };
     if (count == 1 || n > largestInGroups) {
-        const auto origins = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));
-        return solveAll(memoryIn<T>(aligned<T>(scratch), n, withVectors, {origins, origins + n}));
+        static_assert(columnsOnStack * sizeof(T) <= mostOfStackPerRow);
+        const auto onStack = static_cast<T*>(__builtin_alloca(columnsOnStack * n * sizeof(T)));
+        return solveAll(memoryIn<T>(aligned<T>(scratch), onStack, n, withVectors));
     }
     using Group = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
-    Group elements[elementsFor(largestInGroups, withVectors)], rows[largestInGroups], exponents[largestInGroups];
-    static_assert(sizeof elements + sizeof rows + sizeof exponents <= mostOfStack);
-    return solveAll(memoryIn<Group>(elements, n, withVectors, {rows, exponents}));
+    Group elements[elementsFor(largestInGroups, withVectors)], columns[columnsOnStack * largestInGroups];
+    static_assert(sizeof elements + sizeof columns <= mostOfStack);
+    return solveAll(memoryIn<Group>(elements, columns, n, withVectors));
 }
 
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {

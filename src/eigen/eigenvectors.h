@@ -11,7 +11,8 @@ template <class Real> struct Eigenvector { Real *re, *im, *room; };
 template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std::ptrdiff_t e, Complex<Real>* x) {
     const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = form.value(e);
-    // Values closer than `least` are equal: then `error` keeps their vectors apart. Small values may be more exact than that.
+    // Values closer than `least` are equal. Within a block, `error` then keeps their vectors apart, for what couples them may be an error,
+    // too. Small values may be more exact than that.
     const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>));
     const Real error = larger(size(value), Real(1)) * epsilon<Real>, most = 1 / epsilon<Real>;
     Real own = 1;
@@ -19,7 +20,8 @@ template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std
         Complex<Real> sum = form.at(i, e) * own;
         for (std::ptrdiff_t j = i + 1; j < e; ++j) sum = sum + form.at(i, j) * x[j];
         Complex<Real> pivot = value - form.value(i);
-        pivot = choose(size(pivot) < least, Complex<Real>{error, Real{}}, pivot);
+        const Real closest = choose(form.blocks[i] == form.blocks[e], error, least);
+        pivot = choose(size(pivot) < least, Complex<Real>{closest, Real{}}, pivot);
         const Real squares = pivot.re * pivot.re + pivot.im * pivot.im;
         const Complex<Real> product = sum * pivot.conjugate();
         x[i] = {product.re / squares, product.im / squares};

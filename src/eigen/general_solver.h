@@ -11,8 +11,9 @@
 namespace vmkm::general {
 
 // How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. Programs count on this size: what needs
-// more room takes it from the stack, as Origins do, within mostOfStackPerRow.
+// more room takes it from the stack: three columns.
 constexpr int64_t elementsFor(int64_t n, bool withVectors) { return n * ((withVectors ? 3 : 1) * n + 5); }
+constexpr int columnsOnStack = 3;
 
 // Memory for matrices, which become T, and for what they need. Before there are vectors, theirs is room for the other steps.
 template <class Real> struct Memory {
@@ -21,11 +22,11 @@ template <class Real> struct Memory {
     Origins<Real> origins;
 };
 
-// Divides so many elements. The last column has two to spare, for the caller's memory may begin anywhere.
-template <class Real> Memory<Real> memoryIn(Real* elements, std::ptrdiff_t n, bool withVectors, const Origins<Real>& origins) {
+// Divides so many elements, and the columns on the stack. The last column has two to spare, for the caller's memory may begin anywhere.
+template <class Real> Memory<Real> memoryIn(Real* elements, Real* onStack, std::ptrdiff_t n, bool withVectors) {
     const auto z = [&](int i) { return Square<Real>{withVectors ? elements + i * n * n : nullptr, n}; };
     Real* const columns = elements + (withVectors ? 3 : 1) * n * n;
-    return {{{elements, n}, columns, z(1), z(2)}, {columns + n, columns + 2 * n, columns + 3 * n}, origins};
+    return {{{elements, n}, columns, z(1), z(2), onStack}, {columns + n, columns + 2 * n, columns + 3 * n}, {onStack + n, onStack + 2 * n}};
 }
 
 // Solved matrices: they have their eigenvalues, and find their vectors. The functions must not be inlined where they are long: they would
@@ -78,14 +79,14 @@ private:
 // Solves the matrices in this memory.
 template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
     const auto& [form, vector, origins] = memory;
-    const Units<Real> units = changeUnits(form.t, origins, vector.re);
+    const Units<Real> units = changeUnits(form.t, origins, form.blocks, vector.re);
     if (form.re.elements) {
         for (const Square<Real>& part : {form.re, form.im}) std::fill(part.elements, part.row(part.n), Real{});
         for (std::ptrdiff_t i = 0; i < form.re.n; ++i) form.re(i, i) = Real(1);
     }
     reduceToHessenberg(form.t, form.re, vector.re, vector.im);
     Mask<Real> endless{};
-    if (form.t.n == 2) splitPair(form.t, units.balanced);
+    if (form.t.n == 2) splitPair(form.t, units.mixed);
     else endless = iterate(form.t, form.re);
     makeTriangular(form);
     return Solution<Real>(memory, units, endless | !units.finite);

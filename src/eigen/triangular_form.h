@@ -13,6 +13,7 @@ template <class Real> struct TriangularForm {
     Square<Real> t;
     Real* imaginary;      // parts of T's diagonal
     Square<Real> re, im;  // of Z^T. Without elements for eigenvalues alone
+    Real* blocks;         // which rows of M belong together (balance.h)
 
     Complex<Real> value(std::ptrdiff_t i) const { return {t(i, i), imaginary[i]}; }
     Complex<Real> at(std::ptrdiff_t i, std::ptrdiff_t j) const { return {t(i, j), t(j, i)}; }
@@ -103,13 +104,14 @@ template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
 // Turns this into the form of the transpose, M^T = Z T^H Z^H, read from its end so that the factor is upper triangular too. The eigenvalues
 // are the conjugate ones in reverse order.
 template <class Real> void transpose(const TriangularForm<Real>& form) {
-    const auto& [t, imaginary, re, im] = form;
+    const auto& [t, imaginary, re, im, blocks] = form;
     const std::ptrdiff_t n = t.n;
     for (std::ptrdiff_t i = 0; i < n; ++i)
         for (std::ptrdiff_t j = 0; j < n - 1 - i; ++j) std::swap(t(i, j), t(n - 1 - j, n - 1 - i));
     for (std::ptrdiff_t i = 0; i < n; ++i)
         for (std::ptrdiff_t j = 0; j < i; ++j) t(i, j) = -t(i, j);
     std::reverse(imaginary, imaginary + n);
+    std::reverse(blocks, blocks + n);
     for (std::ptrdiff_t i = 0; i < n; ++i) imaginary[i] = -imaginary[i];
     for (const Square<Real>& z : {re, im})
         for (std::ptrdiff_t i = 0; i < n / 2; ++i) std::swap_ranges(z.row(i), z.row(i + 1), z.row(n - 1 - i));

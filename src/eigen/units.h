@@ -27,23 +27,35 @@ template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest
     return least < largest * small;
 }
 
+// Whether Balancing may have to sort a matrix into blocks: a row depends on an earlier one that does not depend on it. Order 2 is solved
+// exactly without.
+template <class Real> Mask<Real> mayNeedBlocks(Square<Real> m) {
+    Mask<Real> found{};
+    for (std::ptrdiff_t i = m.n > 2 ? 1 : m.n; i < m.n; ++i)
+        for (std::ptrdiff_t j = 0; j < i; ++j) found = found | ((m(j, i) == Real{}) & !(m(i, j) == Real{}));
+    return found;
+}
+
 template <class Real> struct Units {
     std::ptrdiff_t n;
-    Mask<Real> finite, balanced;  // which matrices are
-    Real ofValues;                // the unit of the eigenvalues
-    Origins<Real> origins;        // of balanced matrices
+    Mask<Real> finite, mixed, sorted;  // which matrices are, or were
+    Real ofValues;                     // the unit of the eigenvalues
+    Origins<Real> origins;
 
-    // Brings the vectors of balanced matrices back into the units and the order of their origins. Their largest elements are then near 1.
+    // Brings vectors back into the units and the order of their origins. Where units were mixed, their largest elements are then near 1.
     // `room` is for a vector.
     void restore(Real* re, Real* im, Real* room) const {
-        if (!any(balanced)) return;
-        Real largest = Real(exponentOfZero<Real>);
-        for (std::ptrdiff_t i = 0; i < n; ++i)
-            largest = larger(largest, exponentOf(larger(magnitude(re[i]), magnitude(im[i]))) + origins.exponents[i]);
+        if (any(mixed)) {
+            Real largest = Real(exponentOfZero<Real>);
+            for (std::ptrdiff_t i = 0; i < n; ++i)
+                largest = larger(largest, exponentOf(larger(magnitude(re[i]), magnitude(im[i]))) + origins.exponents[i]);
+            for (Real* const part : {re, im})
+                for (std::ptrdiff_t i = 0; i < n; ++i) assign(mixed, part[i], scaled(part[i], origins.exponents[i] - largest));
+        }
+        if (!any(sorted)) return;
         for (Real* const part : {re, im}) {
-            for (std::ptrdiff_t i = 0; i < n; ++i) assign(balanced, part[i], scaled(part[i], origins.exponents[i] - largest));
             std::copy_n(part, n, room);
-            forEach(balanced, [&](int l) {
+            forEach(sorted, [&](int l) {
                 for (std::ptrdiff_t i = 0; i < n; ++i)
                     numbersOf(l, part)[static_cast<std::ptrdiff_t>(numbersOf(l, origins.rows)[i])] = numbersOf(l, room)[i];
             });
@@ -51,18 +63,21 @@ template <class Real> struct Units {
     }
 };
 
-// Changes the units of m, and says to which. A matrix that is not finite becomes 0, to be solved at once. `origins` receives n numbers in
-// each list, and `room` is for as many.
-template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* room) {
+// Changes the units of m, and says to which. A matrix that is not finite becomes 0, to be solved at once. The other arguments are those of
+// Balancing.
+template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* blocks, Real* room) {
     Range<Real> range;
     for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
     const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
-    Real size{};
-    if (any(mixed)) size = Balancing<Real>(m, origins, room).run(mixed, range.largest);
+    Balancing<Real> balancing(m, origins, blocks, room);
+    forEach(mixed | (range.finite & mayNeedBlocks(m)), [&](int l) { balancing.sortIntoBlocks(l); });
+    const Real size = any(mixed) ? balancing.changeUnits(mixed, range.largest) : Real{};
+    Mask<Real> sorted{};
+    for (std::ptrdiff_t i = 0; i < m.n; ++i) sorted = sorted | !(origins.rows[i] == Real(i));
 
     const Real unit = powerOfTwo(range.largest), factor = choose(mixed, Real(1), Real(1) / unit);
     for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
-    return {m.n, range.finite, mixed, choose(mixed, powerOfTwoTo(size), unit), origins};
+    return {m.n, range.finite, mixed, sorted, choose(mixed, powerOfTwoTo(size), unit), origins};
 }
 
 }  // namespace vmkm::general
