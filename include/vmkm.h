@@ -3124,9 +3124,9 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
 /*
  * EigenValuesSym, EigenValuesVectorsSym: the eigenvalues of symmetric matrices, alone or with their eigenvectors.
  *
- * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2,
- * where the one of larger magnitude comes first. Column j of `vectors` is the eigenvector of length 1 that belongs to value j.
- * `scratch` is room for order * order elements.
+ * `values` receives `order` numbers for each matrix, without gaps, in every description: in descending order, except for order 2, where
+ * the one of larger magnitude comes first, or the positive one if their magnitudes are the same but for rounding. Column j of `vectors`
+ * is the eigenvector of length 1 that belongs to value j. `scratch` is room for order * order elements.
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * Returns the argument statuses and, for orders above 1:
@@ -3210,7 +3210,7 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
  * Eigenvalues of general square matrices, and their eigenvectors.
  *
  * The eigenvalues of object k stand at realParts[k * order] and imagParts[k * order] and behind, without gaps and unsorted, in every
- * description. Complex ones come in pairs, the one with the positive imaginary part first.
+ * description. Complex ones come in pairs, the one with the positive imaginary part first. No result is -0.
  *
  * `scratch` has the size that a GetBufSize function gives for `order`.
  * The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.

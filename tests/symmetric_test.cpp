@@ -193,21 +193,29 @@ TEST(EigenSym, GivesWhatItSaysForSimpleMatrices) {
     });
 }
 
-// An element may be 0 but for rounding, and diagonal elements may agree but for it.
+// An element or the trace may be 0 but for rounding, and diagonal elements may agree but for it. Order 2 would exchange its values, too.
 TEST(EigenSym, RoundingDecidesNoSigns) {
     everywhere([]<class T, As as>() {
-        for (const int which : {0, 1}) {
-            Objects<T, as, Kind::matrices> src(3, 3, 2), vectors(3, 3, 2);
-            fill(src, [&](int k, int i, int j) {
-                const T e = k * epsilon<T>;
-                const T matrices[][9] = {{2, -e / 4, 1, -e / 4, 3, 1, 1, 1, 3}, {2, 1, 0, 1, 2 + 2 * e, 1, 0, 1, 2}};
-                return matrices[which][i * 3 + j];
-            });
-            T scratch[9], values[6];
-            call(vectorsMa, src, scratch, vectors, values, 3, 2);
-            for (int i = 0; i < 3; ++i)
-                for (int j = 0; j < 3; ++j) EXPECT_NEAR(vectors(0, i, j), vectors(1, i, j), 0.01) << "matrix " << which;
-        }
+        const auto matrices = [](T e) -> std::vector<std::vector<T>> {
+            return {{2, -e / 4, 1, -e / 4, 3, 1, 1, 1, 3}, {2, 1, 0, 1, 2 + 2 * e, 1, 0, 1, 2}, {.5, 1, 1, -.5f - e / 2}};
+        };
+        for (const T unit : {1e-20, 1.0, 1e20})
+            for (std::size_t which = 0; which < matrices(0).size(); ++which) {
+                SCOPED_TRACE(testing::Message() << "matrix " << which << " * " << unit);
+                const int n = which < 2 ? 3 : 2;
+                Objects<T, as, Kind::matrices> src(n, n, 2), vectors(n, n, 2);
+                Objects<T, as, Kind::matrix> one(n, n, 1), oneVectors(n, n, 1);
+                fill(src, [&](int k, int i, int j) { return unit * matrices(k * epsilon<T>)[which][i * n + j]; });
+                copyMember(one, src, 1);
+                T scratch[9], values[6], ofOne[3];
+                call(vectorsMa, src, scratch, vectors, values, n, 2);
+                call(vectorsM, one, scratch, oneVectors, ofOne, n);
+                EXPECT_TRUE(sameBits(ofOne, values + n, n));
+                for (int i = 0; i < n; ++i) {
+                    EXPECT_NEAR(values[i] / unit, values[n + i] / unit, 0.01);
+                    for (int j = 0; j < n; ++j) EXPECT_NEAR(vectors(0, i, j), vectors(1, i, j), 0.01);
+                }
+            }
     });
 }
 

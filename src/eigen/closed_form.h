@@ -4,13 +4,15 @@
 // The symmetric eigenproblem of order 2.
 namespace vmkm::symmetric {
 
-// From the elements a, b and c of the upper triangle. The value of larger magnitude comes first: it is promised for this order only.
-// `vectorRows` are the rows of the matrix whose columns are the vectors, or null. Sums with zero give no negative zeros.
+// From the elements a, b and c of the upper triangle, of which the largest is from 1 to 2. The value of larger magnitude comes first: it is
+// promised for this order only. `vectorRows` are the rows of the matrix whose columns are the vectors, or null. Sums with zero give no
+// negative zeros.
 template <class Real> void closedForm(const Real& a, const Real& b, const Real& c, Real* values, Real (*vectorRows)[2]) {
-    const Real zero = {}, one = forAll<Real>(1);
+    const Real zero = {}, one = forAll<Real>(1), rounding = forAll<Real>(2 * epsilon<Real>);
     const Real trace = a + c, difference = a - c, twice = b + b;
     const Real distance = squareRoot(difference * difference + twice * twice);  // of the values
-    const auto negative = trace < zero, rising = difference < zero;
+    // What is left of the trace of a stress without its mean is rounding.
+    const auto negative = trace < -rounding, rising = difference < zero;
     const Real first = choose(negative, trace - distance, trace + distance) * 0.5f;
     const Real second = zero + (a * c - b * b) / choose(first == zero, one, first);
     const Real most = choose(first * second < zero, zero - first, first);  // rounding must not exchange them
