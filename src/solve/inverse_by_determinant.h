@@ -46,12 +46,11 @@ template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, cons
     }
     return trusted;
 }
-// Most surely are, because their determinants are large beside what the largest element allows.
+// A quick look that most of them pass: the determinant is large beside what the largest element allows.
 template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const Real& largest) {
     using T = NumberOf<Real>;
-    constexpr T scale = 8 / leastOfMinors<T>;
     const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
-    return (magnitude(determinant) * scale > larger(bound, forAll<Real>(leastUsual<T> * scale))) &
+    return (magnitude(determinant) > larger(bound * (leastOfMinors<T> / 8), forAll<Real>(leastUsual<T>))) &
            (bound < forAll<Real>(std::numeric_limits<T>::max()));
 }
 
