@@ -612,7 +612,7 @@ TEST(Inverse, IsRefusedIfOneRowDependsOnAllOthers) {
                 }
             fill(dst, [](int, int, int) { return T(7); });
             EXPECT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmErrSingularMatrix) << n;
-            for (int k = 0; n <= 32 && k < src.count; ++k) EXPECT_EQ(dst(k, 0, 0), 7) << n << ' ' << k;  // none was taken for regular
+            for (int k = 0; k < src.count; ++k) EXPECT_EQ(dst(k, 0, 0), 7) << n << ' ' << k;  // none was taken for regular
         }
     });
 }
