@@ -291,7 +291,7 @@ TEST(Determinant, IsFiniteWhateverOverflowsOrVanishes) {
                 for (int k = 0; k < src.count; ++k) src.set(k, n - 1, 0, 0);
                 compute();
                 EXPECT_EQ(dst, std::vector<T>(src.count, 0)) << "order " << n;
-                if (n < 3 || n > 6) {
+                if (n < 3 || n > 6) {  // the sign of others is what their additions make it
                     for (T determinant : dst) EXPECT_FALSE(std::signbit(determinant)) << "order " << n;
                 }
                 for (int k = 0; k < src.count; ++k) src.set(k, k % n, 0, std::numeric_limits<T>::quiet_NaN());

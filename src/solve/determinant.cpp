@@ -79,7 +79,7 @@ template <class T> class DeterminantsInRange {
             for (int i = 0; i < n; ++i) loadRow(copy + i * n, groupView<how>(source, k, Group<1>{}), i, n);
             const T* const inOneRow[] = {copy};
             units[k] = powerOfTwo(largestElement<T>(inOneRow, 1, size));
-            for (int e = 0; e < size; ++e) copy[e] /= units[k];
+            for (int e = 0; e < size; ++e) copy[e] /= units[k];  // the flags tell if a digit vanishes here
         }
         constexpr Elements sameAdditions = how == Elements::strided ? how : Elements::adjacent;
         if (!staysInRange<sameAdditions>(members, Dense<const T>{copies}.view(shape), room)) return false;

@@ -4,8 +4,8 @@
 #include "frame/slices.h"
 #include "solve/rows.h"
 
-// Computes the members of any operands: those of arrays in groups, side by side, and what is in doubt once more, alone and carefully. In
-// doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
+// Computes the members of any operands: those of arrays in groups, side by side, and what is in doubt once more, at last alone and
+// carefully. In doubt is what may have left the range of the numbers, or come near a tolerance. An algorithm has
 //
 //     algorithm(size, sources...)                 finds the results of a group, or of one member, and returns them:
 //         .inDoubt                                whether one of them can't be trusted: then none is stored

@@ -13,7 +13,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
 
     Inversion(Scratch scratch, bool inOrder) : scratch(scratch), inOrder(inOrder) {}
 
-    // Orders up to 4 by determinants, most of which are large.
+    // Orders up to 4 by determinants. Of orders 3 and 4, it takes less to see that most are large than that they can be trusted.
     template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;

@@ -87,7 +87,7 @@ template <class Real> Mask<Real> invert(PivotedColumns<Real, Shape>& a) {
     return pivots.singular | pivots.areExtreme();
 }
 
-// x * unit * other, which are powers of two. These are multiplied first if that gives another one: x times one of them might leave the
+// x * unit * other. The units are powers of two, and are multiplied first if that gives another one: x times one of them might leave the
 // range of the numbers, and the other would not bring it back.
 template <class Real> Real timesUnits(const Real& x, const Real& unit, const Real& other) {
     using Limits = std::numeric_limits<NumberOf<Real>>;
@@ -127,8 +127,8 @@ template <class Real, class Size> struct InversesByElimination {
         loadRows(columns, source, size);
         const Mask<Real> doubtful = invert(columns);
         inDoubt = any(doubtful);
-        if (any(!doubtful)) return;
-        // All are in doubt if rows and columns have units of their own.
+        if (any(!doubtful)) return;  // other pivots would change the bits of those that are not in doubt
+        // In arrays whose rows and columns have units of their own, all are.
         inDoubt = any(invertInUnits(columns, size, source));
     }
     template <class Destination> void storeTo(const Destination& destination) const {

@@ -18,7 +18,7 @@ public:
     }
     RangeFlags(const RangeFlags&) = delete;
 
-    // Asking takes longer than a small determinant.
+    // Whether it has held since it was last asked, too. Asking takes longer than a small determinant.
     template <class Store> bool holdsWhile(const Store& storeResults) const {
         asm volatile("" ::: "memory");  // the results are stored after this
         storeResults();
