@@ -79,7 +79,7 @@ template <class Op, class View, class... Sources>
 // ---- A pointer for each element ----
 
 // The `_P` functions promise that small squares may replace a source that is used transposed (vmkm.h): each is computed before any of it is
-// written. In short calls, the first one may also replace a matrix that all of them share: so it comes last.
+// written. On one thread, the first one may also replace a matrix that all of them share: so it comes last.
 constexpr int32_t largestSquareInPlace = 6;
 template <class Op, class T, class... Sources>
 void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {

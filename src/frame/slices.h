@@ -32,8 +32,8 @@ struct Work {
     SlicesBegin begin = SlicesBegin::atWholeGroups;
     bool countsAll = false;  // whether the amount grows with every size of the call. If not, a small one may take long, too
 
-    // Whether other threads may help: they do if each gets work for 10 microseconds (threads.cpp). The limits are about short calls: one
-    // that takes long is spread whatever its amount.
+    // Whether other threads may help: they do if each gets enough work (threads.cpp). The limits are about short calls: one that takes long
+    // is spread whatever its amount.
     bool isLarge(bool adjacent) const { return amount > limit.when(adjacent) || (!countsAll && nanoseconds > 50'000); }
 };
 

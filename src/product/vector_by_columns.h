@@ -7,7 +7,8 @@
 namespace vmkm::product {
 
 // Each element of a vector in all lanes of a register. Adjacent floats are read together; the third of three is read alone, as it would
-// have to join the others first. With `hasNext`, the last lane holds the next element, if that has been read into the same register.
+// have to join the others first. With `hasNext`, the last lane holds the next element if that has been read into the same register, and 0
+// for the second of three.
 template <bool apart, int terms, class T, bool hasNext = false, class M>
 void readSpread(Lanes<T, fullLanes<T>> (&vector)[terms], const M& from) {
     if constexpr (apart) {
@@ -47,7 +48,7 @@ template <class T, int terms, class Registers> struct KeptColumns {
     T last(int /*i*/, int j) const { return lastRow[j]; }
 };
 // Columns of adjacent elements, in registers of so many results. Three are read faster with an element of the next column, if its own
-// element of the vector is there to meet it (see readSpread): with another one, their product might overflow where no result does.
+// element of the vector, or 0, is there to meet it (see readSpread): with another one, their product might overflow where no result does.
 template <class T, int terms, int results> struct AdjacentColumns {
     Matrix<const T> matrix;
 
