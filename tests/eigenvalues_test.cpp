@@ -408,6 +408,26 @@ TEST(GeneralEigen, TriangularMatricesKeepTheirDiagonals) {
     });
 }
 
+// A point and its speed in a frame that turns: each value stands twice, and has one vector. Rounding would leave few digits of it.
+TEST(GeneralEigen, StatesMayComeInAnyOrder) {
+    const double turn[3][3] = {{0, -.3, .2}, {.3, 0, -.1}, {-.2, .1, 0}};
+    inBothTypes([&]<class T>() {
+        Problem<T, As::standard> p(6, 1);
+        int states[] = {0, 1, 2, 3, 4, 5};  // three coordinates, then their speeds
+        do {
+            p.setBy(0, [&](int i, int j) {
+                const int a = states[i], b = states[j];
+                return a / 3 == b / 3 ? turn[a % 3][b % 3] : b == a + 3;
+            });
+            ASSERT_EQ(p.find(values), vmkmOk);
+            for (int j = 0; j < 6; ++j) {
+                const Complex found(p.re[j], std::abs(p.im[j])), turning(0, std::sqrt(.14L));
+                EXPECT_LT(std::min(std::abs(found), std::abs(found - turning)), 10 * epsilon<T>) << testing::PrintToString(states);
+            }
+        } while (std::next_permutation(states, states + 6));
+    });
+}
+
 TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);

@@ -27,13 +27,17 @@ template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest
     return least < largest * small;
 }
 
-// Whether Balancing may have to sort a matrix into blocks: a row depends on an earlier one that does not depend on it. Order 2 is solved
-// exactly without.
+// Whether Balancing may have to sort a matrix into blocks: it isn't upper triangular, and a row depends on another one that does not depend
+// on it. Order 2 is solved exactly without.
 template <class Real> Mask<Real> mayNeedBlocks(Square<Real> m) {
-    Mask<Real> found{};
+    Mask<Real> below{}, oneWay{};
     for (std::ptrdiff_t i = m.n > 2 ? 1 : m.n; i < m.n; ++i)
-        for (std::ptrdiff_t j = 0; j < i; ++j) found = found | ((m(j, i) == Real{}) & !(m(i, j) == Real{}));
-    return found;
+        for (std::ptrdiff_t j = 0; j < i; ++j) {
+            const Mask<Real> none = m(i, j) == Real{};
+            below = below | !none;
+            oneWay = oneWay | !(none == (m(j, i) == Real{}));
+        }
+    return below & oneWay;
 }
 
 template <class Real> struct Units {
