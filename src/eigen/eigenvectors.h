@@ -11,8 +11,8 @@ template <class Real> struct Eigenvector { Real *re, *im, *room; };
 template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std::ptrdiff_t e, Complex<Real>* x) {
     const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = form.value(e);
-    // Values closer than `least` are equal. Within a block, `error` then keeps their vectors apart, for what couples them may be an error,
-    // too. Small values may be more exact than that.
+    // Values closer than `least` are equal: it is relative, for small ones may be exact, too. Within a block, what couples equal ones may
+    // be nothing but an error: then `error` keeps their vectors apart.
     const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>));
     const Real error = larger(size(value), Real(1)) * epsilon<Real>, most = 1 / epsilon<Real>;
     Real own = 1;

@@ -10,8 +10,8 @@
 // triangular_form.h, eigenvectors.h.
 namespace vmkm::general {
 
-// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. Programs count on this size: what needs
-// more room takes it from the stack: three columns.
+// How many elements a matrix of order n needs: itself, Z if vectors are wanted, and five columns. Programs count on this size: three
+// more columns are on the stack.
 constexpr int64_t elementsFor(int64_t n, bool withVectors) { return n * ((withVectors ? 3 : 1) * n + 5); }
 constexpr int columnsOnStack = 3;
 

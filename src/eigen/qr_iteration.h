@@ -145,11 +145,11 @@ template <class Real> struct Cycles {
 
 // Order 2 is one block already. Where units mix, its coupling may look small and be large in the caller's units: it stays, unless its
 // product with the other one is lost.
-template <class Real> void splitPair(Square<Real> h, const Mask<Real>& balanced) {
+template <class Real> void splitPair(Square<Real> h, const Mask<Real>& mixed) {
     constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
     const Real coupling = h(1, 0);
     split(h, 2, Real{});
-    assign(balanced & (least < magnitude(h(0, 1) * coupling)), h(1, 0), coupling);
+    assign(mixed & (least < magnitude(h(0, 1) * coupling)), h(1, 0), coupling);
 }
 
 // Leaves H with blocks of one and two rows, and multiplies Z by what leads there. Returns for which matrices this takes too long.
