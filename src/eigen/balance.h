@@ -131,8 +131,8 @@ private:
     }
 
     // Lowers units in which an element of M' is larger than `size`, even if they move apart. Returns whether there are any. In the end
-    // there are none: those of `equalise` have no such elements if each block lies far enough below the last one, and no unit gets below
-    // these.
+    // there are none: those of `equalise` have no such elements if each block lies far enough below the one before it, and no unit gets
+    // below these.
     bool lowerUnits(const Mask<Real>& where, const Real& size) {
         Mask<Real> changed{};
         for (std::ptrdiff_t j = 0; j < m.n; ++j) {

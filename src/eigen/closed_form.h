@@ -27,7 +27,7 @@ template <class Real> void closedForm(const Real& a, const Real& b, const Real& 
     const Real x = one / squareRoot(tangent * tangent + one), y = zero + tangent * x;
     const Real p = choose(flat, x, y), q = choose(flat, y, x);
     // The signs are promised, too: programs compare vectors with stored ones.
-    const auto ofFirst = (negative & rising) | !(negative | rising);  // whether (sum, twice) is the direction of the first vector
+    const auto ofFirst = negative == rising;  // whether (sum, twice) is the direction of the first vector
     vectorRows[0][0] = choose(ofFirst, zero - p, q);
     vectorRows[0][1] = choose(ofFirst, zero - q, zero - p);
     vectorRows[1][0] = choose(ofFirst, q, p);

@@ -20,7 +20,7 @@ template <class Real> vmkmStatusCode statusOf(int n, const Real* values, unsigne
     Real least = magnitude(values[0]), most = least;
     for (int j = 1; j < n; ++j) {
         const Real size = magnitude(values[j]);
-        least = choose(size < least, size, least);
+        least = smaller(size, least);
         most = larger(size, most);
     }
     const unsigned all = failures | membersIn(least <= most * (n * epsilon<Real>));
