@@ -285,8 +285,8 @@ const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  
                       {5, 1, 4}, {7, 9, 2}, {70, 67, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
-// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or gapless. Every small size,
-// many of which have kernels of their own, comes without gaps.
+// Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or either of them is gapless.
+// Every small size, many of which have kernels of their own, comes without gaps.
 template <class Test> void inAllLayouts(const Function& function, const Test& test) {
     for (int width = 1; width <= 9; ++width)
         for (int height = 1; height <= (function.matrices() ? 9 : 1); ++height) {
@@ -297,7 +297,7 @@ template <class Test> void inAllLayouts(const Function& function, const Test& te
         }
     for (const Size& size : sizes)
         for (const Gaps& gaps : layouts)
-            for (const Gaps& dstGaps : {gaps, gapless}) {
+            for (const Gaps& dstGaps : {gaps, &gaps == layouts ? layouts[2] : gapless}) {
                 SCOPED_TRACE(testing::Message()
                              << size.width << " x " << size.height << " x " << size.count << ", gaps " << &gaps - layouts);
                 if (!function.sized && size.width != 3) continue;

@@ -97,7 +97,7 @@ template <Name name, Kind kindA, Kind kindX, Kind kindB, class Functions> struct
         Operands(int results, int terms, int n, Gaps gaps, Gaps dstGaps)
             : count(array ? n : 1),
               a(transposed ? terms : results, transposed ? results : terms, one(kindA, count), gaps),
-              x(1, terms, one(kindX, count), gaps),
+              x(1, terms, one(kindX, count), hasAdded ? dstGaps : gaps),  // so b may have gaps where the others have none
               b(1, results, one(kindB, count), gaps),
               d(1, results, count, dstGaps) {}
 
@@ -179,7 +179,8 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                              {9, 19}, {10, 13}, {11, 9},  {3, 40}, {2, 3},   {3, 2}, {1, 8}, {2, 8}, {5, 8}, {9, 9},
                              {6, 3},  {40, 5},  {40, 13}, {8, 8},  {12, 12}, {9, 3}, {5, 3}, {3, 6}, {3, 9}, {2, 4}};
     const Gaps someGaps{.row = 1, .object = 3, .shift = 1}, two{.object = 2}, three{.object = 3};
-    const std::pair<Gaps, Gaps> layouts[] = {{{}, {}}, {{}, two}, {someGaps, someGaps}, {two, two}, {three, three}, {apart, apart}};
+    const std::pair<Gaps, Gaps> layouts[] = {{{}, {}},   {{}, two},      {two, {}},     {someGaps, someGaps},
+                                             {two, two}, {three, three}, {apart, apart}};
     forEveryFunction([&](const auto& product) {
         everywhere([&]<class T, As as>() {
             for (const auto& [results, terms] : shapes)
