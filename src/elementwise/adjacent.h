@@ -55,7 +55,7 @@ constexpr bool isJoined(bool isMatrix, int length) {
 }
 
 template <int length, class T> auto joined(const StandardView<T>& rows) {
-    return gapless<fullLanes<std::remove_const_t<T>> * length>(rows);
+    return Gapless<fullLanes<std::remove_const_t<T>> * length, T>{rows.base};
 }
 template <int length, class T> const Number<T>& joined(const Number<T>& number) { return number; }
 template <int length, class T> auto joined(const Single<Matrix<const T>>& single) {

@@ -21,7 +21,6 @@ template <class T> struct Number {
     const Number& from(std::ptrdiff_t) const { return *this; }
     const Number& columnsFrom(std::ptrdiff_t) const { return *this; }
     const Number& transposed() const { return *this; }
-    const T* at(std::ptrdiff_t, std::ptrdiff_t) const { return &value; }
     const T* next() const { return &value; }
 };
 
@@ -31,8 +30,6 @@ template <class View> struct Numbers {
 
     auto member(std::ptrdiff_t k) const { return Number{load(view.member(k).base)}; }
     Numbers from(std::ptrdiff_t k) const { return {view.from(k)}; }
-    const Numbers& columnsFrom(std::ptrdiff_t) const { return *this; }
-    const Numbers& transposed() const { return *this; }
 };
 
 // Whether a source begins again with each member, or changes only from member to member: then no single run covers all members. A Number is

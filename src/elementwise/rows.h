@@ -63,7 +63,5 @@ template <int elements, class T> struct Gapless {
 
     Matrix<T> member(std::ptrdiff_t k) const { return {first + k * elements, 0, 0}; }
 };
-template <int elements, class T> Gapless<elements, T> gapless(const StandardView<T>& view) { return {view.base}; }
-template <int elements, class Source> const Source& gapless(const Source& source) { return source; }
 
 }  // namespace vmkm::elementwise

@@ -11,10 +11,9 @@ using enum Check;
 using InnerStridesFirst = Checks<nulls, sizes, counts, innerStrides, offsets, objStridesOfMany>;
 using OffsetsFirst = Checks<nulls, sizes, counts, offsets, innerStrides, objStridesOfMany>;
 
-template <class X, class T, class Source, class Target>
-using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, float> && !std::is_same_v<Source, PerElement> &&
-                                        std::is_same_v<Target, PerElement>,
-                                    OffsetsFirst, InnerStridesFirst>;
+template <class X, class T, class Target>
+using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, float> && std::is_same_v<Target, PerElement>, OffsetsFirst,
+                                    InnerStridesFirst>;
 
 // Whether no result overlaps its source or itself: then the order in which its elements are copied makes no difference.
 template <class Source, class Target> bool isOrderFree(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
@@ -50,7 +49,7 @@ template <class X, class T, class Source, class Target>
 vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename X::template Operand<Target, T> dst,
                     std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
     const Shape shape = size;
-    if (const auto status = ChecksOf<X, T, Source, Target>::failure({shape, count}, src, dst)) return status;
+    if (const auto status = ChecksOf<X, T, Target>::failure({shape, count}, src, dst)) return status;
     const auto from = src.view(shape);
     const auto to = dst.view(shape);
     constexpr std::ptrdiff_t few = 64;  // elements, which are copied before it is clear whether they overlap
