@@ -22,7 +22,7 @@ bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, in
                                   .vectors = vectors,
                                   .addedVectors = false,
                                   .hasAdded = false,
-                                  .turned = rule == StepRule::inTurn || rule == StepRule::byEight};  // rare, so fewer shapes have kernels
+                                  .isRare = rule == StepRule::inTurn || rule == StepRule::byEight};
         VectorProducts<additions, call, Source, Result>{a, x, x, d, terms, results}.multiply(count);
     };
     const auto multiply = [&]<bool matrices, bool vectors>() {

@@ -100,7 +100,7 @@ private:
                                       .vectors = X::array,
                                       .addedVectors = B::array,
                                       .hasAdded = hasAdded,
-                                      .turned = known == Layout::turned};
+                                      .isRare = known == Layout::turned};
             VectorProducts<ofCall, call, Source, Result>{a, x, b, d, terms, results}.multiply(count);
         };
         if constexpr (hasAligned<T, Description>)

@@ -18,7 +18,7 @@ struct VectorCall {
     Lines lines;
     bool matrices, vectors, addedVectors;  // of which operands each member has its own
     bool hasAdded;                         // whether there is a b
-    bool turned = false;                   // whether the layout is Layout::turned: few callers have it, so fewer shapes have kernels
+    bool isRare = false;                   // few callers have such matrices: so fewer shapes have kernels
 
     constexpr bool apart() const { return lines == Lines::none; }
     // Whether rows are multiplied as they lie. Else a register holds the sums of x[j] times column j, which needs no exchange of lanes.

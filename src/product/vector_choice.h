@@ -9,7 +9,7 @@ namespace vmkm::product {
 
 // Kernels are made for so many terms, and for common shapes of at most as many results. Longer rows are for vector_large.h, and so are some
 // of more than seven terms: see mostOneByOne. Few callers have long ones that lie column by column.
-inline constexpr int mostVectorTerms = 12, mostTurnedTerms = 9;
+inline constexpr int mostVectorTerms = 12, mostRareTerms = 9;
 
 // Matrices that many callers have, by terms and results. A kernel that knows the number of results takes 0.65 to 1 of the time of one that
 // does not. Where elements lie apart, members have pointers, or matrices lie column by column, only the first `mostCommon` shapes have one:
@@ -19,7 +19,7 @@ inline constexpr int mostVectorTerms = 12, mostTurnedTerms = 9;
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3},   {3, 4}, {6, 3}, {3, 6}, {3, 2},
                                               {2, 3}, {9, 3}, {3, 9}, {7, 7}, {8, 8}, {12, 12}, {4, 2}, {6, 2}, {2, 4}, {2, 6}};
 inline constexpr int mostCommon = 11;
-static_assert(std::all_of(commonShapes, commonShapes + mostCommon, [](SmallShape s) { return s.terms <= mostTurnedTerms; }));
+static_assert(std::all_of(commonShapes, commonShapes + mostCommon, [](SmallShape s) { return s.terms <= mostRareTerms; }));
 // Functions that add along rows have no kernel here for last rows of `lastStep` terms or more: with them, such a shape would not be fast.
 static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     const bool areAlike = usualRows(StepRule::alongRows, s.results, Place::first) == s.results;
@@ -75,8 +75,8 @@ private:
     static constexpr bool hasRegisterKernels = call.matrices ? !call.apart() : call.vectors;
     static constexpr int fewestMembers = call.matrices ? 1 : fewestSharing;
     static constexpr bool hasAllShapes = hasRegisterKernels && !call.apart() && isStandard<Source>;
-    static constexpr int common = hasAllShapes && !call.turned ? std::size(commonShapes) : mostCommon;
-    static constexpr int mostTerms = call.turned ? mostTurnedTerms : mostVectorTerms;
+    static constexpr int common = hasAllShapes && !call.isRare ? std::size(commonShapes) : mostCommon;
+    static constexpr int mostTerms = call.isRare ? mostRareTerms : mostVectorTerms;
     using Shapes = KernelShapes<common, hasAllShapes ? lanes - 1 : 0, mostTerms>;
     static_assert(Shapes::at(Shapes::placeOf(3, 3)).results == 3 && Shapes::at(Shapes::placeOf(4, 4)).results == 4 &&
                       Shapes::at(Shapes::placeOf(5, 5)).results == 5 && Shapes::at(Shapes::placeOf(6, 6)).results == 6,
@@ -146,7 +146,7 @@ private:
     // lay anywhere.
     static constexpr VectorCall known = [] {
         VectorCall known = call;
-        known.turned = false;
+        known.isRare = false;
         if (!call.matrices && !call.apart()) known.lines = Lines::rows;
         return known;
     }();
