@@ -81,6 +81,17 @@ template <class Rows> struct PivotedInPlace {
     }
 };
 
+// Subtracts a multiple of another row from a row, from column j on. Of single matrices with adjacent elements, as many columns at once as
+// fill a register: large ones take up to 4 times as long without.
+template <class Real, class Row> void subtractMultiple(const Row& row, const Row& other, const Real& multiple, int j, int end) {
+    if constexpr (std::is_pointer_v<Row> && std::is_floating_point_v<Real>) {
+        using Register = Lanes<Real, fullLanes<Real>>;
+        for (; j + fullLanes<Real> <= end; j += fullLanes<Real>)
+            storeRegister(row + j, loadRegister<Register>(row + j) - loadRegister<Register>(other + j) * multiple);
+    }
+    for (; j < end; ++j) row[j] = Real(row[j]) - Real(other[j]) * multiple;
+}
+
 // Returns which of the matrices are in doubt.
 template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
     Mask<Real> inDoubt{};
@@ -93,7 +104,7 @@ template <class Real, class Rows> Mask<Real> decompose(Rows& a, int n) {
             const auto row = a[i];
             const Real multiplier = isOrder3To6(n) && k == n - 2 ? row[k] / pivot : row[k] * reciprocal;
             row[k] = multiplier;
-            subtractMultiples<Real>(row, {top}, {multiplier}, k + 1, n);
+            subtractMultiple<Real>(row, top, multiplier, k + 1, n);
         }
     }
     return inDoubt;

@@ -110,23 +110,4 @@ template <class Real, class Rows> Real largestElement(Rows& rows, int height, in
     return larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
 }
 
-// Subtracts multiples of other rows from a row, one after the other, from column j on. Of single matrices with adjacent elements, as many
-// columns at once as fill a register: large ones take up to 4 times as long without.
-template <class Real, class Row, std::size_t count>
-void subtractMultiples(const Row& row, const Row (&others)[count], const Real (&multiples)[count], int j, int end) {
-    if constexpr (std::is_pointer_v<Row> && std::is_floating_point_v<Real>) {
-        using Register = Lanes<Real, fullLanes<Real>>;
-        for (; j + fullLanes<Real> <= end; j += fullLanes<Real>) {
-            Register rest = loadRegister<Register>(row + j);
-            for (std::size_t s = 0; s < count; ++s) rest = rest - loadRegister<Register>(others[s] + j) * multiples[s];
-            storeRegister(row + j, rest);
-        }
-    }
-    for (; j < end; ++j) {
-        Real rest = row[j];
-        for (std::size_t s = 0; s < count; ++s) rest = rest - Real(others[s][j]) * multiples[s];
-        row[j] = rest;
-    }
-}
-
 }  // namespace vmkm
