@@ -60,6 +60,7 @@ template <Stepping by, class Real, class Rows> void reflectOthers(Rows& a, int k
     int j = k + 1;
     if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn) {
         using Register = Lanes<T, fullLanes<T>>;
+        static_assert(std::is_const_v<Rows>, "hand over rowsOf(buffer): what happens in a copy of a matrix is lost");
         auto own = a;  // where the matrix lies stays in registers
         for (; j + 4 * fullLanes<T> <= width; j += 4 * fullLanes<T>) reflect<by, Twice<Register>, 2>(own, k, j, height, coefficient);
         for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Register, 1>(own, k, j, height, coefficient);
