@@ -3,7 +3,7 @@
 
 #include "eigen/hessenberg.h"
 
-// The second step of the general eigenproblem: sweeps of the double-shift QR iteration split H into blocks of one and two rows, with zeros
+// The second step of the general eigenproblem: sweeps of the double-shift QR iteration split H into single rows and pairs, with zeros
 // below. The largest elements are near 1.
 //
 // All matrices of a group take every sweep together: one that has nothing to do, or no more, is reflected by I - 0, which changes no number
@@ -27,22 +27,22 @@ template <class Real> struct Shifts {
     }
 };
 
-// Of each matrix, the last block of at least three rows, which the next sweep treats.
-template <class Real> struct Blocks {
-    Real top = -1, bottom{};             // its first and last row
-    Shifts<Real> corner;                 // its last two rows and columns
+// Of each matrix, the last rows that are still coupled, three or more: the next sweep treats them.
+template <class Real> struct CoupledRows {
+    Real top = -1, bottom{};             // the first and the last one
+    Shifts<Real> corner;                 // the last two of them, and of their columns
     Real below{};                        // the size of the last element below the diagonal
-    std::ptrdiff_t first = 0, last = 0;  // the rows of all blocks, also of earlier ones. None are left when `last` is 0
+    std::ptrdiff_t first = 0, last = 0;  // of all that are coupled, also before these. None are left when `last` is 0
 };
 
 // Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
 // gone round in circles, larger ones are too, up to row `stuck`. Behind that row a matrix is finished: it must not change because others
 // of its group are not.
-template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
+template <class Real> CoupledRows<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
     const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
     const Real negligibleWhenStuck = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
-    Blocks<Real> blocks;
-    blocks.first = end;
+    CoupledRows<Real> rows;
+    rows.first = end;
     Mask<Real> coupledBefore{}, threeBefore{};
     for (std::ptrdiff_t k = 1; k < end; ++k) {
         const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
@@ -54,14 +54,14 @@ template <class Real> Blocks<Real> split(Square<Real> h, std::ptrdiff_t end, con
         coupledBefore = coupled;
         threeBefore = three;
         if (!any(three)) continue;
-        blocks.first = std::min(blocks.first, k - 2);
-        blocks.last = k;
-        assign(begins, blocks.top, Real(k - 2));
-        assign(three, blocks.bottom, Real(k));
-        assign(three, blocks.corner, Shifts<Real>{before, here, x * h(k - 1, k)});
-        assign(three, blocks.below, magnitude(x));
+        rows.first = std::min(rows.first, k - 2);
+        rows.last = k;
+        assign(begins, rows.top, Real(k - 2));
+        assign(three, rows.bottom, Real(k));
+        assign(three, rows.corner, Shifts<Real>{before, here, x * h(k - 1, k)});
+        assign(three, rows.below, magnitude(x));
     }
-    return blocks;
+    return rows;
 }
 
 // Three rows of a column, of which a reflection leaves the first.
@@ -99,11 +99,11 @@ template <int length, class Real> struct ShortReflection {
     }
 };
 
-// Reflects rows and columns from k on: the bulge is then one row further down. Without Z, only what is within the blocks matters.
+// Reflects rows and columns from k on: the bulge is then one row further down. Without Z, only what is within the coupled rows matters.
 template <int length, class Real>
-void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const Blocks<Real>& blocks, const Shifts<Real>& shifts) {
-    const std::ptrdiff_t n = h.n, end = blocks.last + 1;
-    const Mask<Real> begins = blocks.top == Real(k);
+void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const CoupledRows<Real>& rows, const Shifts<Real>& shifts) {
+    const std::ptrdiff_t n = h.n, end = rows.last + 1;
+    const Mask<Real> begins = rows.top == Real(k);
     Bulge<Real> bulge;
     if (k > 0) {
         bulge = {h(k, k - 1), h(k + 1, k - 1), length == 3 ? h(k + 2, k - 1) : Real{}};
@@ -116,14 +116,14 @@ void moveBulge(Square<Real> h, Square<Real> zTransposed, std::ptrdiff_t k, const
     const ShortReflection<length, Real> reflect{found.tau, bulge.y / found.divisor, bulge.z / found.divisor};
     const bool all = zTransposed.elements;
     for (std::ptrdiff_t j = k; j < (all ? n : end); ++j) reflect(&h(k, j), n);
-    for (std::ptrdiff_t i = all ? 0 : blocks.first; i < std::min(k + 4, end); ++i) reflect(&h(i, k), 1);
+    for (std::ptrdiff_t i = all ? 0 : rows.first; i < std::min(k + 4, end); ++i) reflect(&h(i, k), 1);
     for (std::ptrdiff_t j = 0; j < n && all; ++j) reflect(&zTransposed(k, j), n);
 }
 
-// A bulge begins at the top of each block, and leaves it at the bottom.
-template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const Blocks<Real>& blocks, const Shifts<Real>& shifts) {
-    for (std::ptrdiff_t k = blocks.first; k < blocks.last - 1; ++k) moveBulge<3>(h, zTransposed, k, blocks, shifts);
-    moveBulge<2>(h, zTransposed, blocks.last - 1, blocks, shifts);
+// Of each matrix, a bulge begins at the top of the coupled rows, and leaves them at the bottom.
+template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const CoupledRows<Real>& rows, const Shifts<Real>& shifts) {
+    for (std::ptrdiff_t k = rows.first; k < rows.last - 1; ++k) moveBulge<3>(h, zTransposed, k, rows, shifts);
+    moveBulge<2>(h, zTransposed, rows.last - 1, rows, shifts);
 }
 
 // Ten sweeps for one row are a cycle: they go round in circles.
@@ -143,7 +143,7 @@ template <class Real> struct Cycles {
     }
 };
 
-// Order 2 is one block already. Where units mix, its coupling may look small and be large in the caller's units: it stays, unless its
+// Order 2 is a pair already. Where units mix, its coupling may look small and be large in the caller's units: it stays, unless its
 // product with the other one is lost.
 template <class Real> void splitPair(Square<Real> h, const Mask<Real>& mixed) {
     constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
@@ -152,21 +152,21 @@ template <class Real> void splitPair(Square<Real> h, const Mask<Real>& mixed) {
     assign(mixed & (least < magnitude(h(0, 1) * coupling)), h(1, 0), coupling);
 }
 
-// Leaves H with blocks of one and two rows, and multiplies Z by what leads there. Returns for which matrices this takes too long.
+// Leaves H with single rows and pairs, and multiplies Z by what leads there. Returns for which matrices this takes too long.
 template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
     Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
         const Real stuck = choose(Real(1) < cycles.count, cycles.row, Real{});
-        const Blocks<Real> blocks = split(h, end, stuck);
-        if (blocks.last == 0 || budget == 0) return Real{} < blocks.bottom;
-        end = blocks.last + 1;
+        const CoupledRows<Real> rows = split(h, end, stuck);
+        if (rows.last == 0 || budget == 0) return Real{} < rows.bottom;
+        end = rows.last + 1;
 
         // Shifts from elsewhere lead out of a cycle, each time others.
-        const Mask<Real> cycleEnds = cycles.next(blocks.bottom);
-        const Real distance = blocks.below * cycles.count * NumberOf<Real>(1.3), elsewhere = blocks.corner.d + distance;
-        const Shifts<Real> shifts = choose(cycleEnds, Shifts<Real>{elsewhere, elsewhere, -distance * distance}, blocks.corner.closer());
-        sweep(h, zTransposed, blocks, shifts);
+        const Mask<Real> cycleEnds = cycles.next(rows.bottom);
+        const Real distance = rows.below * cycles.count * NumberOf<Real>(1.3), elsewhere = rows.corner.d + distance;
+        const Shifts<Real> shifts = choose(cycleEnds, Shifts<Real>{elsewhere, elsewhere, -distance * distance}, rows.corner.closer());
+        sweep(h, zTransposed, rows, shifts);
     }
 }
 

@@ -23,7 +23,7 @@ template <class Real> struct TriangularForm {
     }
 };
 
-// Rotates rows and columns k - 1 and k, outside of the block that these have in common.
+// Rotates rows and columns k - 1 and k, but for the four elements that these have in common.
 template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff_t k, const Rotation<Real>& rotation) {
     const std::ptrdiff_t n = form.t.n;
     const Rotation<Real> inverse = rotation.inverseForRows();
@@ -50,12 +50,12 @@ template <class Real> void rotate(const TriangularForm<Real>& form, std::ptrdiff
 }
 
 // Two rows of H that belong together, and their eigenvalues.
-template <class Real> struct Block {
+template <class Real> struct Pair {
     Real a, b, c, d;
     Complex<Real> step;  // from d to the first one
     Real first, second;  // their real parts
 
-    Block(const Real& a, const Real& b, const Real& c, const Real& d) : a(a), b(b), c(c), d(d) {
+    Pair(const Real& a, const Real& b, const Real& c, const Real& d) : a(a), b(b), c(c), d(d) {
         const Real half = (a - d) * NumberOf<Real>{0.5}, bc = b * c, square = half * half + bc, root = squareRoot(magnitude(square));
         const Mask<Real> complex = square < Real{}, apart = bc == Real{};  // apart, the values are d and a
         const Real far = choose(Real{} < half, half + root, half - root);
@@ -66,38 +66,37 @@ template <class Real> struct Block {
     }
 };
 
-// Makes a block triangular, where there is one.
-template <class Real>
-void rotateBlock(const TriangularForm<Real>& form, std::ptrdiff_t k, const Mask<Real>& where, const Block<Real>& block) {
-    const auto& [a, b, c, d, step, first, second] = block;
+// Makes a pair triangular, where there is one.
+template <class Real> void rotatePair(const TriangularForm<Real>& form, std::ptrdiff_t k, const Mask<Real>& where, const Pair<Real>& pair) {
+    const auto& [a, b, c, d, step, first, second] = pair;
     const Real length = choose(where, squareRoot(step.re * step.re + step.im * step.im + c * c), Real(1));
     const Complex<Real> cosine{choose(where, step.re / length, Real(1)), choose(where, step.im / length, Real{})};
     const Rotation<Real> rotation{cosine, choose(where, c / length, Real{})};
     rotate(form, k, rotation);
 
-    // What becomes of b: the first row of the inverse rotation, times the block, times the second column of the rotation.
+    // What becomes of b: the first row of the inverse rotation, times the pair, times the second column of the rotation.
     const Complex<Real> back = cosine.conjugate();
     const Complex<Real> upper = back * b - Complex<Real>{a * rotation.sine, Real{}};
     const Complex<Real> lower = back * d - Complex<Real>{c * rotation.sine, Real{}};
     form.set(k - 1, k, choose(where, back * upper + lower * rotation.sine, form.at(k - 1, k)));
 }
 
-// Makes T of H, whose blocks have one or two rows: the diagonal is then the eigenvalues, of a pair the one with the positive imaginary part
+// Makes T of H, which has single rows and pairs: the diagonal is then the eigenvalues, of a pair the one with the positive imaginary part
 // first. Without Z, the rest of T is left alone.
 template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
     const Square<Real> t = form.t;
     std::fill_n(form.imaginary, t.n, Real{});
-    Mask<Real> pair{};
+    Mask<Real> paired{};
     for (std::ptrdiff_t k = 1; k < t.n; ++k) {
-        pair = !((t(k, k - 1) == Real{}) | pair);  // behind a pair, this is already an imaginary part
-        if (!any(pair)) continue;
-        const Block<Real> block(t(k - 1, k - 1), t(k - 1, k), t(k, k - 1), t(k, k));
+        paired = !((t(k, k - 1) == Real{}) | paired);  // behind a pair, this is already an imaginary part
+        if (!any(paired)) continue;
+        const Pair<Real> pair(t(k - 1, k - 1), t(k - 1, k), t(k, k - 1), t(k, k));
         // In larger orders, small values have errors already: this sum makes those equal that differ by no more.
-        assign(pair, t(k - 1, k - 1), t.n == 2 ? block.first : block.d + block.step.re);
-        assign(pair, t(k, k), block.second);
-        assign(pair, form.imaginary[k - 1], block.step.im);
-        assign(pair, form.imaginary[k], -block.step.im);
-        if (form.re.elements) rotateBlock(form, k, pair, block);
+        assign(paired, t(k - 1, k - 1), t.n == 2 ? pair.first : pair.d + pair.step.re);
+        assign(paired, t(k, k), pair.second);
+        assign(paired, form.imaginary[k - 1], pair.step.im);
+        assign(paired, form.imaginary[k], -pair.step.im);
+        if (form.re.elements) rotatePair(form, k, paired, pair);
     }
 }
 

@@ -11,7 +11,7 @@
 namespace vmkm::general {
 
 // Whether a row or a column is so small beside the largest element that it may have another unit. This spares even matrices the time of
-// Balancing: the smaller the limit, the more bits small eigenvalues may lose. Order 2 is a single Block (triangular_form.h), whose formula
+// Balancing: the smaller the limit, the more bits small eigenvalues may lose. Order 2 is a single Pair (triangular_form.h), whose formula
 // gains nothing from other units while all are in its range.
 template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest) {
     const NumberOf<Real> small = m.n > 2 ? 0x1p-3 : 0x1p-10;
