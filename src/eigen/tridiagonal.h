@@ -26,6 +26,7 @@ template <class Real> void reflectBothSides(int first, int n, const Real* v, con
     for (int j = first; j < n; ++j) w[j] = w[j] - part * get(v + j);
     for (int i = first; i < n; ++i) {
         const Real x = get(v + i), y = w[i];
+#pragma GCC unroll 2  // as in ql_iteration.h
         for (int j = first; j < n; ++j) a.set(i, j, a(i, j) - (x * w[j] + y * get(v + j)));
     }
 }
