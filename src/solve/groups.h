@@ -95,28 +95,19 @@ template <class Size, class Members> Members withKnownSteps(Size, Members member
 
 // ---- One member
 
-// A member, each number of whose view is in a register of its own. They were just stored one by one, and GCC would read them back in pairs,
-// for which processors have to wait: single matrices take up to 2.4 times as long.
-template <class T, Elements elements> GroupView<T, 1, elements> inOwnRegisters(const GroupView<T, 1, elements>& one) {
-    return {{inOwnRegister(one.bases[0])}, inOwnRegister(one.rowStride), inOwnRegister(one.elemStride)};
-}
-template <class T> PerElementGroupView<T, 1> inOwnRegisters(const PerElementGroupView<T, 1>& one) {
-    return {inOwnRegister(one.table), {inOwnRegister(one.offsets[0])}, one.rowStep, one.elemStep};
-}
-
 // One that has no Order, or is in doubt. Returns whether it fails. It needs memory: in one function with the others, these would take up to
 // 1.4 times as long.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeInMemory(const Algorithm& algorithm, Shape shape, bool inDoubt, const Members&... member) {
-    if constexpr (Algorithm::isQuickerAlone)
-        if (!inDoubt && algorithm.fits(shape) && !endsInDoubt(algorithm, shape, inOwnRegisters(member)...)) return false;
+    if constexpr (Algorithm::isQuickerAlone)  // with copies, which stay in registers
+        if (!inDoubt && algorithm.fits(shape) && !endsInDoubt(algorithm, shape, Members(member)...)) return false;
     return algorithm.carefully(shape, member...);
 }
 // Returns whether the member fails.
 template <class Algorithm, class... Members>
 [[gnu::noinline]] bool computeAlone(const Algorithm& algorithm, Shape shape, const Members&... member) {
     bool inDoubt = false;
-    const auto compute = [&](auto order) { inDoubt = endsInDoubt(algorithm, order, withKnownSteps(order, inOwnRegisters(member))...); };
+    const auto compute = [&](auto order) { inDoubt = endsInDoubt(algorithm, order, withKnownSteps(order, member)...); };
     const bool isKnown = algorithm.withKnownOrder(shape, compute);
     if (isKnown && !inDoubt) return false;
     return computeInMemory(algorithm, shape, inDoubt, member...);

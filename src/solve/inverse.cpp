@@ -92,8 +92,8 @@ private:
 template <class Source, class Destination>
 [[gnu::noinline]] vmkmStatusCode invertInDouble(const Inversion<float>& usual, const Source& source, const Destination& destination) {
     using Row = InRegisters<float, 4>;
-    const auto from = inOwnRegisters(source)[0];
-    const auto to = inOwnRegisters(destination)[0];
+    const auto from = source[0];
+    const auto to = destination[0];
     Lanes<float, 4> rows[4], largest{};
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) rows[i] = Row::load(from.at(i, 0)).part[0];
