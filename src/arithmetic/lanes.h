@@ -19,10 +19,7 @@ using RealOf =
 
 // A register, or another value, that begins at any address.
 template <class Value, class T> Value loadRegister(const T* first) {
-    struct [[gnu::packed, gnu::may_alias]] Anywhere {  // as `load` does it; here, GCC makes better code of this form
-        Value value;
-    };
-    return reinterpret_cast<const Anywhere*>(first)->value;
+    return *reinterpret_cast<const Anywhere<Value>*>(first);  // as `load` does it; here, GCC makes better code of this form
 }
 template <class T, class Value> void storeRegister(T* first, const Value& value) {
     std::memcpy(static_cast<void*>(first), &value, sizeof value);

@@ -85,6 +85,13 @@ template <class M, class V> Twice<V> choose(const Twice<M>& where, const Twice<V
     return {choose(where.a, x.a, y.a), choose(where.b, x.b, y.b)};
 }
 
+// Exchanges them where the mask holds.
+template <class M, class Real> void exchange(const M& where, Real& x, Real& y) {
+    const Real old = x;
+    x = choose(where, y, x);
+    y = choose(where, old, y);
+}
+
 // The larger one; y where one of them is a NaN.
 template <std::floating_point T> T larger(T x, T y) { return x > y ? x : y; }
 inline Lanes<float, 4> larger(Lanes<float, 4> x, Lanes<float, 4> y) { return _mm_max_ps(x, y); }

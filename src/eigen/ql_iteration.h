@@ -21,12 +21,12 @@ template <class Real> struct CoupledValues {
     }
 };
 
-template <class Real> void rotate(int n, Real* a, Real* b, const Real& cosine, const Real& sine) {
+template <class Real> void rotate(int n, Element<Real>* a, Element<Real>* b, const Real& cosine, const Real& sine) {
 #pragma GCC unroll 2  // else it takes up to 1.3 times as long where it lies badly in its cache lines
     for (int j = 0; j < n; ++j) {
-        const Real x = get(a + j), y = get(b + j);
-        put(a + j, cosine * x - sine * y);
-        put(b + j, sine * x + cosine * y);
+        const Real x = a[j], y = b[j];
+        a[j] = cosine * x - sine * y;
+        b[j] = sine * x + cosine * y;
     }
 }
 

@@ -56,13 +56,13 @@ vmkmStatusCode solveOrderTwo(const Source& src, const Values& results, const Vec
     return statusOf(2, values, membersIn(!range.finite));
 }
 
-template <class Real, class Source> void read(const Source& src, const SquareAnywhere<Real>& a) {
+template <class Real, class Source> void read(const Source& src, const Square<Real>& a) {
     for (int i = 0; i < a.order; ++i)
         for (int j = 0; j < a.order; ++j)
             for (int l = 0; l < lanesOf<Real>; ++l) store(reinterpret_cast<NumberOf<Real>*>(a.row(i) + j) + l, load(src[l].at(i, j)));
 }
 
-template <class Real> Range<Real> rangeOf(const SquareAnywhere<Real>& a) {
+template <class Real> Range<Real> rangeOf(const Square<Real>& a) {
     Range<Real> range;
     for (int i = 0; i < a.order; ++i)
         for (int j = 0; j < a.order; ++j) range.include(a(i, j));
@@ -70,21 +70,21 @@ template <class Real> Range<Real> rangeOf(const SquareAnywhere<Real>& a) {
 }
 
 // Divides matrices by the power of two at their largest element, and returns it. One that is not finite becomes 0.
-template <class Real> Real changeUnits(const SquareAnywhere<Real>& a, const Range<Real>& range) {
+template <class Real> Real changeUnits(const Square<Real>& a, const Range<Real>& range) {
     const Real unit = powerOfTwo(range.largest), factor = 1 / unit;
     for (int i = 0; i < a.order; ++i)
-        for (int j = 0; j < a.order; ++j) a.set(i, j, choose(range.finite, a(i, j) * factor, Real{}));
+        for (int j = 0; j < a.order; ++j) a(i, j) = choose(range.finite, a(i, j) * factor, Real{});
     return unit;
 }
 
 // Writes the results of matrix l. Views come by value: copies stay in registers.
 template <class Real, class Values, class... Vectors>
 void write(int n, int l, const Problem<Real>& problem, Values values, Vectors... vectors) {
-    const auto number = [l](const Real* list) { return load(reinterpret_cast<const NumberOf<Real>*>(list) + l); };
+    const auto number = [l](const auto* list) { return load(reinterpret_cast<const NumberOf<Real>*>(list) + l); };
     for (int j = 0; j < n; ++j) {
         store(values.at(0, j), number(problem.values + j));
         if constexpr (sizeof...(vectors) > 0) {
-            const Real* const from = problem.matrix.row(static_cast<int>(number(problem.places + j)));
+            const Element<Real>* const from = problem.matrix.row(static_cast<int>(number(problem.places + j)));
             for (int i = 0; i < n; ++i) (store(vectors.at(i, j), number(from + i)), ...);
         }
     }
@@ -100,7 +100,8 @@ template <class Real, class Source, class Values, class... Vectors>
     static_assert(lanes > 1 ? elementsOnStack(largestInGroups) * sizeof(Real) <= mostOfStack
                             : elementsOnStack(1) * sizeof(Real) <= mostOfStackPerRow);
     const auto room = static_cast<Real*>(__builtin_alloca(elementsOnStack(n) * sizeof(Real)));
-    const SquareAnywhere<Real> a = {lanes > 1 ? room + 3 * n : scratch.elements<Real>(std::ptrdiff_t{n} * n), n};
+    Real* const elements = lanes > 1 ? room + 3 * n : scratch.elements<Real>(std::ptrdiff_t{n} * n);
+    const Square<Real> a = {reinterpret_cast<Element<Real>*>(elements), n};
     read(src, a);
     const Range<Real> range = rangeOf(a);
     const Real unit = changeUnits(a, range);
@@ -113,7 +114,7 @@ template <class Real, class Source, class Values, class... Vectors>
     };
     for (int j = 0; j < n; ++j) {
         problem.values[j] = result(problem.values[j] * unit);
-        for (int i = 0; i < n && withVectors; ++i) a.set(j, i, result(a(j, i)));
+        for (int i = 0; i < n && withVectors; ++i) a(j, i) = result(a(j, i));
     }
     for (int l = 0; l < lanes; ++l) write(n, l, problem, results[l], vectors[l]...);
     return status;

@@ -5,13 +5,8 @@
 // The symmetric eigenproblem from order 3 on, in two steps: tridiagonal.h and ql_iteration.h.
 namespace vmkm::symmetric {
 
-template <class Real> void exchange(const Mask<Real>& where, Real* a, Real* b) {
-    const Real x = get(a), y = get(b);
-    put(a, choose(where, y, x));
-    put(b, choose(where, x, y));
-}
 template <class Real> void reverse(const Mask<Real>& where, int n, Real* list) {
-    for (int i = 0, j = n - 1; i < j; ++i, --j) exchange(where, list + i, list + j);
+    for (int i = 0, j = n - 1; i < j; ++i, --j) exchange(where, list[i], list[j]);
 }
 
 // Descending: the first largest value changes places with the first one, and so on.
@@ -25,8 +20,8 @@ template <bool withPlaces, class Real> void sort(int n, Real* values, Real* plac
         }
         for (int j = i + 1; j < n; ++j) {
             const auto chosen = at == j;
-            exchange(chosen, values + i, values + j);
-            if constexpr (withPlaces) exchange(chosen, places + i, places + j);
+            exchange(chosen, values[i], values[j]);
+            if constexpr (withPlaces) exchange(chosen, places[i], places[j]);
         }
     }
 }
@@ -44,7 +39,7 @@ template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n
     reverse(reversed, n - 1, couplings);
     if constexpr (withVectors)
         for (int i = 0, j = n - 1; i < j; ++i, --j)
-            for (int e = 0; e < n; ++e) exchange(reversed, matrix.row(i) + e, matrix.row(j) + e);
+            for (int e = 0; e < n; ++e) exchange(reversed, matrix(i, e), matrix(j, e));
     const auto endless = makeDiagonal<withVectors>(n, problem);
     reverse(reversed, n, values);  // back, for `sort` takes the first one of equal values
     if constexpr (withVectors) {

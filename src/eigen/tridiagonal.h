@@ -5,29 +5,29 @@
 namespace vmkm::symmetric {
 
 // The product v' matrix of the rows and columns from `first` on.
-template <class Real> void multiply(int first, int n, const Real* v, SquareAnywhere<Real> matrix, Real* product) {
-    const Real x = get(v + first);
+template <class Real> void multiply(int first, int n, const Element<Real>* v, Square<Real> matrix, Real* product) {
+    const Real x = v[first];
     for (int j = first; j < n; ++j) product[j] = x * matrix(first, j);
     for (int i = first + 1; i < n; ++i) {
-        const Real y = get(v + i);
+        const Real y = v[i];
         for (int j = first; j < n; ++j) product[j] = product[j] + y * matrix(i, j);
     }
 }
 
 // Rows and columns from `first` on of the matrix A become those of A - v w' - w v', where w = beta A v - (beta / 2 v' beta A v) v.
-template <class Real> void reflectBothSides(int first, int n, const Real* v, const Real& beta, SquareAnywhere<Real> a, Real* w) {
+template <class Real> void reflectBothSides(int first, int n, const Element<Real>* v, const Real& beta, Square<Real> a, Real* w) {
     multiply(first, n, v, a, w);
     Real product = {};
     for (int j = first; j < n; ++j) {
         w[j] = beta * w[j];
-        product = product + get(v + j) * w[j];
+        product = product + v[j] * w[j];
     }
     const Real part = 0.5f * beta * product;
-    for (int j = first; j < n; ++j) w[j] = w[j] - part * get(v + j);
+    for (int j = first; j < n; ++j) w[j] = w[j] - part * v[j];
     for (int i = first; i < n; ++i) {
-        const Real x = get(v + i), y = w[i];
+        const Real x = v[i], y = w[i];
 #pragma GCC unroll 2  // as in ql_iteration.h
-        for (int j = first; j < n; ++j) a.set(i, j, a(i, j) - (x * w[j] + y * get(v + j)));
+        for (int j = first; j < n; ++j) a(i, j) = a(i, j) - (x * w[j] + y * v[j]);
     }
 }
 
@@ -44,8 +44,8 @@ template <class Real> void makeTridiagonal(int n, const Problem<Real>& problem) 
         const Real beta = choose(reflects, 1 / choose(reflects, squares + lead * signedLength, Real(1)), Real{});
         diagonal[k] = a(k, k);
         couplings[k] = choose(reflects, -signedLength, lead);
-        a.set(k, k, beta);
-        a.set(k, k + 1, lead + signedLength);
+        a(k, k) = beta;
+        a(k, k + 1) = lead + signedLength;
         if (any(reflects)) reflectBothSides(k + 1, n, a.row(k), beta, a, room);
     }
     diagonal[n - 2] = a(n - 2, n - 2);
@@ -58,23 +58,23 @@ template <class Real> void multiplyReflections(int n, const Problem<Real>& probl
     const auto [q, diagonal, couplings, w] = problem;
     for (int k = n - 1; k >= 0; --k) {
         for (int j = k; j < n; ++j) {
-            q.set(k, j, Real(j == k));
-            q.set(j, k, Real(j == k));
+            q(k, j) = Real(j == k);
+            q(j, k) = Real(j == k);
         }
         if (k == 0 || k == n - 1) continue;
-        const Real* const v = q.row(k - 1);
+        const Element<Real>* const v = q.row(k - 1);
         const Real beta = q(k - 1, k - 1);
         multiply(k, n, v, q, w);
         for (int i = k; i < n; ++i) {
-            const Real x = beta * get(v + i);
-            for (int j = k; j < n; ++j) q.set(i, j, q(i, j) - x * w[j]);
+            const Real x = beta * v[i];
+            for (int j = k; j < n; ++j) q(i, j) = q(i, j) - x * w[j];
         }
     }
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < i; ++j) {
             const Real x = q(i, j);
-            q.set(i, j, q(j, i));
-            q.set(j, i, x);
+            q(i, j) = q(j, i);
+            q(j, i) = x;
         }
 }
 

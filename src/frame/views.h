@@ -28,6 +28,14 @@ template <class T> std::remove_const_t<T> load(T* p) {
 }
 template <class T> void store(T* p, T value) { std::memcpy(static_cast<void*>(p), &value, sizeof value); }
 
+// A number at any address.
+template <class T> struct [[gnu::packed, gnu::may_alias]] Anywhere {
+    T value;
+
+    operator T() const { return value; }
+    void operator=(T x) { value = x; }
+};
+
 template <class T> struct Matrix {
     T* base;
     std::ptrdiff_t rowStride, elemStride;

@@ -45,13 +45,6 @@ template <class Real> struct Buffer<Real, Shape> {
     const Real* operator[](std::ptrdiff_t i) const { return all + i * stride; }
 };
 
-// A number at any address.
-template <class T> struct [[gnu::packed, gnu::may_alias]] Anywhere {
-    T value;
-
-    operator T() const { return value; }
-    void operator=(T x) { value = x; }
-};
 // The rows of a matrix where it lies, in whatever way. Only if its elements are known to be adjacent, they are pointers.
 template <Elements elements, class M> struct RowsInPlace {
     using Place = decltype(M{}.at(0, 0));
@@ -83,13 +76,6 @@ template <class Rows, class Members, class Size> void loadRows(Rows& rows, const
 }
 template <class Rows, class Members, class Size> void storeRows(Rows& rows, const Members& to, Size size) {
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
-}
-
-// Exchanges them where the mask holds.
-template <class M, class Real> void exchange(const M& where, Real& x, Real& y) {
-    const Real old = x;
-    x = choose(where, y, x);
-    y = choose(where, old, y);
 }
 
 // Sums from here on are right even if some of their terms have vanished because they were too small.
