@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "faults.h"
+#include "mode.h"
 #include "objects.h"
 #include "sums.h"
 
@@ -118,6 +119,29 @@ TEST(LUDecomp, ChoosesAmongEqualAndMissingNumbers) {
                 call(decompMa, src, order.data(), dst, n, 5);
                 for (int k = 0; k < 5; ++k) EXPECT_EQ(order[k * n], pivot) << k << " of order " << n;
             }
+    });
+}
+
+// Where rounding makes the largest number of what overflows, nothing becomes infinite that would tell of it.
+TEST(LUDecomp, IsRightWhateverOverflowsOnTheWay) {
+    everywhere([]<class T, As as>() {
+        for (int n : {3, 7}) {
+            const T pivot = std::ldexp(T(1), std::numeric_limits<T>::max_exponent - 1), huge = pivot * T(1.5);
+            Objects<T, as, Kind::matrices> a(n, n, 5), dst(n, n, 5);
+            for (int k = 0; k < a.count; ++k) {
+                for (int i = 0; i < n; ++i)
+                    for (int j = 0; j < n; ++j) a.set(k, i, j, i == j ? pivot : 0);
+                for (int i : {0, 1}) a.set(k, 2, i, pivot);
+                a.set(k, 0, 2, -huge);
+                for (int i : {1, 2}) a.set(k, i, 2, huge);
+            }
+            std::vector<int32_t> order(n * a.count);
+            {
+                const Mode mode(_MM_ROUND_TOWARD_ZERO);
+                ASSERT_EQ(call(VMKM_ARRAYS(vmkmLUDecomp_ma), a, order.data(), dst, n, a.count), vmkmOk);
+            }
+            for (int k = 0; k < a.count; ++k) ASSERT_EQ(dst(k, 2, 2), huge) << "order " << n;  // 2 * huge - huge
+        }
     });
 }
 
