@@ -255,7 +255,7 @@ TEST_F(Threads, HaveRoomAndNoPriority) {
     EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");
 }
 
-// Helpers outlive the call that began them, and serve the next caller.
+// Helpers outlive the call that began them. Who may run elsewhere has others.
 TEST_F(Threads, RunWhereTheCallerMay) {
     for (const cpu_set_t& callers : {processors(2), all}) {
         sched_setaffinity(0, sizeof callers, &callers);
@@ -270,7 +270,7 @@ TEST_F(Threads, RunWhereTheCallerMay) {
 }
 
 // Services may forbid a program to change its processors, and end it when it tries.
-TEST_F(Threads, MoveOnlyToOtherProcessors) {
+TEST_F(Threads, NeverMove) {
     const auto inAChild = [] {
         alarm(60);
         sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),

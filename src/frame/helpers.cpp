@@ -9,6 +9,7 @@
 #include <atomic>
 #include <climits>
 #include <ctime>
+#include <string_view>
 #include <vector>
 
 namespace vmkm {
@@ -21,17 +22,18 @@ std::atomic<int> callers{0};  // threads that have called, and live
 struct alignas(cacheLine) Helper {
     enum State { absent, asleep, awake };
     std::atomic<State> state{absent};
+    std::atomic<std::size_t> home{0};  // see findHome
     sem_t calls;
 
     Helper() { sem_init(&calls, 0, 0); }
     bool takesCall() { return sem_trywait(&calls) == 0; }
-    // Without callers, for a second only: programs that start a thread for each call soon have another.
+    // For a minute. Without callers, for a second: programs that start a thread for each call soon have another.
     bool sleepsUntilCalled() {
         state = asleep;
         timespec end;
         clock_gettime(CLOCK_MONOTONIC, &end);
-        end.tv_sec += 1;
-        const int failure = callers != 0 ? sem_wait(&calls) : sem_clockwait(&calls, CLOCK_MONOTONIC, &end);
+        end.tv_sec += callers != 0 ? 60 : 1;
+        const int failure = sem_clockwait(&calls, CLOCK_MONOTONIC, &end);
         state = awake;
         return !failure;
     }
@@ -51,12 +53,8 @@ Helper helpers[mostThreads];  // 0 is the caller's place
 void* live(void* own) {
     Helper& self = *static_cast<Helper*>(own);
     // The priority of a real-time caller is not for the next one.
-    sched_param priority;
-    sched_getparam(0, &priority);
-    if (priority.sched_priority != 0) {
-        priority.sched_priority = 0;
-        sched_setscheduler(0, SCHED_OTHER, &priority);
-    }
+    const sched_param none{};
+    if (const int policy = sched_getscheduler(0); policy == SCHED_FIFO || policy == SCHED_RR) sched_setscheduler(0, SCHED_OTHER, &none);
     for (bool isCalled = true; isCalled;) {
         while (self.takesCall()) {}  // all are answered at once
         const auto begun = Clock::now();
@@ -67,13 +65,6 @@ void* live(void* own) {
         isCalled = happensWithin(awake, 0us, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
     }
     return nullptr;
-}
-
-cpu_set_t processorsOfThisThread() {
-    cpu_set_t processors;
-    CPU_ZERO(&processors);
-    sched_getaffinity(0, sizeof processors, &processors);
-    return processors;
 }
 
 // All that OpenMP's threads are tied to with OMP_PROC_BIND. Else there are none here.
@@ -91,6 +82,14 @@ cpu_set_t findProcessorsOfOpenMP() {
 // meanwhile.
 const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
 
+// A number for where this thread may run: those that it starts have that from it. 0 if it has one processor, which they would take from it.
+std::size_t findHome() {
+    cpu_set_t processors = processorsOfOpenMP;
+    if (CPU_COUNT(&processors) == 0) sched_getaffinity(0, sizeof processors, &processors);
+    if (CPU_COUNT(&processors) == 1) return 0;
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&processors), sizeof processors});
+}
+
 // Signals that others send are for the program's own threads.
 sigset_t signalsOfOthers() {
     sigset_t signals;
@@ -100,6 +99,7 @@ sigset_t signalsOfOthers() {
 }
 
 void start(Helper& helper) {
+    helper.home = findHome();
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
@@ -126,9 +126,7 @@ void start(Helper& helper) {
 pthread_key_t callerKey = PTHREAD_KEYS_MAX;  // none
 [[maybe_unused]] const int hasKey = pthread_key_create(&callerKey, [](void*) {
     if (--callers != 0) return;
-    for (Helper& helper : helpers) {
-        if (helper.state != Helper::absent) sem_post(&helper.calls);  // it finds that there are no callers
-    }
+    for (Helper& helper : helpers) sem_post(&helper.calls);  // it finds that there are no callers
 });
 
 // A child process has none of its parent's helpers, and one thread.
@@ -139,8 +137,14 @@ pthread_key_t callerKey = PTHREAD_KEYS_MAX;  // none
 
 }  // namespace
 
-void keepHelpers() {
+uint64_t findHelpers(int most) {
     if (!pthread_getspecific(callerKey) && pthread_setspecific(callerKey, &callers) == 0) ++callers;
+    const std::size_t home = findHome();
+    uint64_t found = 0;
+    for (int k = 1; home != 0 && most > 0 && k < mostThreads; ++k) {
+        if (helpers[k].state == Helper::absent || helpers[k].home == home) found |= uint64_t{1} << k, --most;
+    }
+    return found;
 }
 
 bool callHelper(int thread) {
@@ -149,17 +153,6 @@ bool callHelper(int thread) {
     sem_post(&helper.calls);
     if (helper.becomesPresent()) start(helper);
     return isAwake;
-}
-
-// Those of the caller; or of OpenMP, which has tied the caller to one.
-cpu_set_t processorsForHelpers() { return CPU_COUNT(&processorsOfOpenMP) ? processorsOfOpenMP : processorsOfThisThread(); }
-
-// Moves this thread there, unless it is there already: services whose system calls are restricted may not ask for it.
-void moveTo(const cpu_set_t& processors) {
-    static thread_local cpu_set_t current = processorsOfThisThread();
-    if (CPU_EQUAL(&current, &processors)) return;
-    sched_setaffinity(0, sizeof processors, &processors);
-    current = processors;
 }
 
 }  // namespace vmkm

@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstddef>
+#include <cstdint>
 
 // Helpers: threads that sleep until a caller needs them.
 namespace vmkm {
@@ -11,18 +12,15 @@ namespace vmkm {
 constexpr int mostThreads = 64;  // for one call. The caller is thread 0, and its helpers have the numbers after it
 constexpr std::size_t cacheLine = 64;
 
-// Helpers stay as long as a thread that has called this.
-void keepHelpers();
+// Up to so many helpers for this thread: a bit for each. They run where it may, for they have that from who starts them, and never move:
+// on a busy machine that takes milliseconds, and services whose system calls are restricted may not ask for it.
+uint64_t findHelpers(int most);
 
 // Lets that helper call `help`, as soon as it comes. Returns whether it is awake: to wake or to start one takes ten microseconds.
 bool callHelper(int thread);
 
 // What a helper does when it is called (threads.cpp).
 void help(int thread);
-
-// Where the helpers of this caller may run, and how they get there.
-cpu_set_t processorsForHelpers();
-void moveTo(const cpu_set_t& processors);
 
 // Whether it happens soon. To wait for it awake is faster than to be woken, which takes longer than a short call. After `alone`, others may
 // use the processor meanwhile: on a busy machine, they keep it for milliseconds.

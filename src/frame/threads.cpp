@@ -34,7 +34,6 @@ struct Call {
     const void* context;
     int32_t count, group, slices;  // members, of them in a group, and slices of whole groups
     Scratch scratch;               // of the first slice: those of the others follow
-    cpu_set_t processors;          // where helpers may run
     unsigned mode;                 // of the caller: how to round, and whether tiny numbers are zero
     int toWake;                    // helpers that the caller wakes. Each of them wakes two more
 
@@ -60,8 +59,7 @@ class Numbers {
     static_assert(mostThreads <= 64);
 
 public:
-    void clear() { left = 0; }
-    void fill(int first, int last) { left = ~uint64_t{0} << first & ~uint64_t{0} >> (63 - last); }
+    void fill(uint64_t numbers) { left = numbers; }
     bool areLeft() const { return left != 0; }
     // The first from `start` on, and on from 0 after the last.
     std::optional<int> take(int start) {
@@ -74,9 +72,10 @@ public:
     }
 };
 
-// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken, or those of the next call.
+// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken, or those of the next call. Only the
+// caller's team works on it: a bit for each helper, and none without a caller.
 struct alignas(cacheLine) Task {
-    std::atomic<bool> hasCaller{false};
+    std::atomic<uint64_t> team{0};
     Call* call = nullptr;  // which waits until no slice is unfinished: who has taken one may use it
     Numbers slices;        // that nobody has begun
     Numbers helpers;       // that nobody has called
@@ -84,11 +83,11 @@ struct alignas(cacheLine) Task {
 
     // Thread k begins with slice k: in the next call, it finds the same members in its cache.
     void work(int thread) {
+        if (thread != 0 && !(team >> thread & 1)) return;
         callHelpers(thread == 0 ? call->toWake : 2);
         while (const auto number = slices.take(thread)) {
-            if (thread != 0) moveTo(call->processors);
             call->complete(*number);
-            if (--unfinished == 0) unfinished.notify_all();  // the caller may have gone on: the next slice may be of another call
+            if (--unfinished == 0) return unfinished.notify_all();  // the caller may have gone on: the next call may be another team's
         }
     }
 
@@ -107,24 +106,23 @@ Task tasks[8];  // for so many callers at once: more keep the processors busy th
 // A child process has none of the calls that other threads were in.
 [[maybe_unused]] const int watchesForks = pthread_atfork(nullptr, nullptr, [] {
     for (Task& task : tasks) {
-        task.slices.clear();
-        task.hasCaller = false;
+        task.slices.fill(0);
+        task.team = 0;
     }
 });
 
 vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
-    keepHelpers();
     task.call = &call;
     task.unfinished = call.slices;
-    task.helpers.fill(1, call.slices - 1);
-    task.slices.fill(0, call.slices - 1);  // last: helpers that are still here from the call before begin at once
+    task.helpers.fill(task.team);
+    task.slices.fill(~uint64_t{0} >> (64 - call.slices));  // last: helpers that are still here from the call before begin at once
     const auto begun = Clock::now();
     task.work(0);
     // Slices take about the same time: what others have begun, they soon complete.
     const auto own = std::min<Clock::duration>(Clock::now() - begun, 100us);
     if (!happensWithin(1ms, own, [&] { return task.unfinished == 0; }))
         while (const int left = task.unfinished) task.unfinished.wait(left);
-    task.hasCaller = false;
+    task.team = 0;
 
     vmkmStatusCode status = vmkmOk;
     unsigned raised = 0;
@@ -162,16 +160,17 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     if (begin != SlicesBegin::atWholeGroups && count <= threads && nanoseconds / count >= least) group = 1;
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groupsOf(count, group), nanoseconds / least}));
     if (slices <= 1) return alone();
-    const cpu_set_t processors = processorsForHelpers();
-    if (CPU_COUNT(&processors) == 1) return alone();  // helpers would take it from the caller
+    const uint64_t helpers = findHelpers(slices - 1);
+    if (helpers == 0) return alone();
 
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
     if (bytes && !memory) return alone();
     const auto toWake = static_cast<int>(std::min<int64_t>(slices, 1 + nanoseconds / forEachWoken));
-    Call call{slice, context, count, group, slices, {memory.get(), bytes}, processors, _mm_getcsr(), toWake};
+    Call call{slice, context, count, group, slices, {memory.get(), bytes}, _mm_getcsr(), toWake};
     for (Task& task : tasks) {
-        if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, call);
+        uint64_t none = 0;
+        if (task.team.compare_exchange_strong(none, helpers)) return completeWithHelpers(task, call);
     }
     return alone();
 }
