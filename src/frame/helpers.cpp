@@ -4,6 +4,7 @@
 #include <pthread.h>
 #include <semaphore.h>
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <atomic>
@@ -82,12 +83,14 @@ cpu_set_t findProcessorsOfOpenMP() {
 // meanwhile.
 const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
 
-// A number for where this thread may run: those that it starts have that from it. 0 if it has one processor, which they would take from it.
+// A number for where this thread may run, and how urgently: those that it starts have both from it. 0 if it has one processor, which they
+// would take from it.
 std::size_t findHome() {
+    static thread_local const int niceness = sched_getscheduler(0) == SCHED_IDLE ? 20 : getpriority(PRIO_PROCESS, 0);
     cpu_set_t processors = processorsOfOpenMP;
     if (CPU_COUNT(&processors) == 0) sched_getaffinity(0, sizeof processors, &processors);
     if (CPU_COUNT(&processors) == 1) return 0;
-    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&processors), sizeof processors});
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&processors), sizeof processors}) + niceness;
 }
 
 // Signals that others send are for the program's own threads.
