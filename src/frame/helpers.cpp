@@ -35,6 +35,7 @@ struct alignas(cacheLine) Helper {
         clock_gettime(CLOCK_MONOTONIC, &end);
         end.tv_sec += callers != 0 ? 60 : 1;
         const int failure = sem_clockwait(&calls, CLOCK_MONOTONIC, &end);
+        sched_yield();  // to be woken can take the processor from the caller
         state = awake;
         return !failure;
     }
