@@ -102,6 +102,8 @@ sigset_t signalsOfOthers() {
     return signals;
 }
 
+std::atomic<time_t> lastFailure{0};  // to start a thread: a try takes as long as a short call, and the next one waits for a second
+
 void start(Helper& helper) {
     helper.home = findHome();
     pthread_attr_t attributes;
@@ -120,7 +122,10 @@ void start(Helper& helper) {
     sigset_t before;
     pthread_sigmask(SIG_SETMASK, &blocked, &before);  // the new thread inherits it
     pthread_t id;
-    if (pthread_create(&id, &attributes, live, &helper) != 0) helper.state = Helper::absent;  // others do the work
+    if (pthread_create(&id, &attributes, live, &helper) != 0) {  // others do the work
+        helper.state = Helper::absent;
+        lastFailure = time(nullptr);
+    }
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
     pthread_attr_destroy(&attributes);
 }
@@ -155,7 +160,7 @@ bool callHelper(int thread) {
     Helper& helper = helpers[thread];
     const bool isAwake = helper.state == Helper::awake;
     sem_post(&helper.calls);
-    if (helper.becomesPresent()) start(helper);
+    if (lastFailure != time(nullptr) && helper.becomesPresent()) start(helper);
     return isAwake;
 }
 
