@@ -301,6 +301,12 @@ TEST(GeneralEigen, MixedUnitsHideNoValue) {
         {{0x1p-11, 0x1p-6, 0x1p-6, 1}, {0x1p-12 / large, large}, 4},
         {{1, 3, 0, 0, 2, 2, 0, 0, 0, 1e8, 5, 1000, 0, 1e5, .002, 4}, {-1, 3, 4, 6}, 20},
         {{2, 1. / 32, 0, 32, 2, 32, 0, 1. / 32, 2}, {2 - std::sqrt(2), 2, 2 + std::sqrt(2)}, 8},
+        {{0, 0, 0, 0, -1e-10, 1, 0, 0, 0, -1.1111e-6, 0, 1, 0, 0, -1.122211e-3, 0, 0, 1, 0, -.1122211, 0, 0, 0, 1, -1.1111},
+         {-1, -.1, -.01, -.001, -1e-4},
+         50},
+        {{0, 10, 0, 0, -4e-6, 0, 0, 0, 0, 0, 0, -1e-7, 5e4, 0, 100, -10},
+         {-9.9999989999999, {0, -std::sqrt(4e-5)}, -1.00000010000002e-6, {0, std::sqrt(4e-5)}},
+         10},
     };
     inBothTypes([&]<class T>() {
         for (const auto& [matrix, expected, most] : cases) {
@@ -460,6 +466,8 @@ TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
             for (int k = 0; k < count; ++k) {
                 if (k % 10 == 1) all.src.set(k, order - 1, k % order, most);
                 if (k % 10 == 5) all.setBy(k, [](int i, int j) { return i == j; });
+                if (k % 10 == 6)  // noise in place of zeros
+                    all.setBy(k, [](int i, int j) { return j < i ? 1e-17 : (i * 7 + j * 3) % 3; });
                 if (k % 10 == 7)  // small elements below the diagonal, and done long before the others
                     all.setBy(k, [](int i, int j) { return std::ldexp((i * 7 + j * 3) % 5 - 1.9, -2 * (i + j)); });
                 if (k % 10 == 8)  // units of their own

@@ -61,8 +61,8 @@ public:
     }
 
     // Makes M' of the matrices in which the mask holds, with elements up to 2. Returns the exponent of their largest ones before M' was
-    // divided by it.
-    Real changeUnits(const Mask<Real>& where, const Real& largest) {
+    // divided by it. Units change by this share of what makes rows and columns similar.
+    Real changeUnits(const Mask<Real>& where, const Real& share, const Real& largest) {
         while (equalise(where)) {}
         forEach(where, [&](int l) { sortBySize(l); });
 
@@ -71,8 +71,11 @@ public:
         for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, sizes[i]);
         assign(size == least, size, larger(size, exponentOf(largest)));  // no eigenvalue but 0: nothing is small beside the rest
 
-        limitUnits(where, exponentOf(largest) - size);
-        while (lowerUnits(where, size)) {}
+        lowerBlocks(where, size);
+        for (std::ptrdiff_t i = 0; i < m.n; ++i) exponents[i] = half(exponents[i] * (share + share));
+
+        for (std::ptrdiff_t i = 0; i < m.n; ++i)
+            for (std::ptrdiff_t j = 0; j < m.n; ++j) size = larger(size, exponentOf(m(i, j)) + exponents[j] - exponents[i]);
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
             for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(where, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
         return size;
@@ -121,28 +124,13 @@ private:
         }
     }
 
-    // Moves the units of each block together. In the caller's units, the errors of M' grow by the ratio of two units, which must not make
-    // them larger than 32 times those of M: noise in place of a zero, as in a matrix that was rotated, would pass for a number in another
-    // unit, and spoil the vectors. `gain` is by how much M' is smaller than M.
-    void limitUnits(const Mask<Real>& where, const Real& gain) {
-        for (std::ptrdiff_t i = 0; i < m.n; ++i)
-            for (std::ptrdiff_t j = 0; j < m.n; ++j)
-                assign(where & inOneBlock(i, j), exponents[i], smaller(exponents[i], exponents[j] + gain + Real(5)));
-    }
-
-    // Lowers units in which an element of M' is larger than `size`, even if they move apart. Returns whether there are any. In the end
-    // there are none: those of `equalise` have no such elements if each block lies far enough below the one before it, and no unit gets
-    // below these.
-    bool lowerUnits(const Mask<Real>& where, const Real& size) {
-        Mask<Real> changed{};
-        for (std::ptrdiff_t j = 0; j < m.n; ++j) {
-            Real most = exponents[j];
-            for (std::ptrdiff_t i = 0; i < m.n; ++i) most = smaller(most, exponents[i] + size - exponentOf(m(i, j)));
-            const Mask<Real> tooHigh = where & (most < exponents[j]);
-            assign(tooHigh, exponents[j], most);
-            changed = changed | tooHigh;
+    // Lowers the units of each block as far as the blocks before it need, so that no element of M' is larger than `size`.
+    void lowerBlocks(const Mask<Real>& where, const Real& size) {
+        for (std::ptrdiff_t j = 1; j < m.n; ++j) {
+            Real excess{};
+            for (std::ptrdiff_t i = 0; i < j; ++i) excess = larger(excess, exponentOf(m(i, j)) + exponents[j] - exponents[i] - size);
+            for (std::ptrdiff_t i = 0; i < m.n; ++i) assign(where & inOneBlock(i, j), exponents[i], exponents[i] - excess);
         }
-        return any(changed);
     }
 
     const Square<Real> m;

@@ -24,6 +24,46 @@ template <class Real, class Sources> void read(Square<Real> matrix, const Source
     }
 }
 
+// Which matrices have a vector that misses its equation by more than errors of their largest element explain.
+template <class Real, class Sources> Mask<Real> withWrongVectors(Solution<Real>& solution, const Sources& sources) {
+    const std::ptrdiff_t n = solution.n;
+    const Real factor = Real(1) / solution.unit(), most = forAll<Real>((64 + n) * epsilon<Real>);
+    const auto element = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
+        Real x;
+        for (int l = 0; l < lanesOf<Real>; ++l) numbersOf(l, &x)[0] = load(sources[l].at(i, j));
+        return x * factor;
+    };
+    Mask<Real> wrong{};
+    for (const bool transposed : {true, false}) {
+        solution.setTransposed(transposed);
+        for (std::ptrdiff_t e = 0; e < n; ++e) {
+            const Eigenvector<Real>& v = solution.vector(e);
+            const Complex<Real> value = solution.value(transposed ? n - 1 - e : e) * factor;
+            for (std::ptrdiff_t i = 0; i < n; ++i) {
+                Complex<Real> missed = Complex<Real>{v.re[i], v.im[i]} * value;
+                for (std::ptrdiff_t j = 0; j < n; ++j)
+                    missed = missed - Complex<Real>{v.re[j], v.im[j]} * (transposed ? element(j, i) : element(i, j));
+                wrong = wrong | (most < magnitude(missed.re) + magnitude(missed.im));
+            }
+        }
+    }
+    return wrong & solution.inDoubt();
+}
+
+// Where a zero became noise, as in a matrix that was rotated, balancing takes it for a number in another unit. This may spoil the vectors:
+// then units change half as much, until they are right.
+template <class Real, class Sources> [[gnu::noinline]] Solution<Real> readAndSolve(const Memory<Real>& memory, const Sources& sources) {
+    const bool withVectors = memory.form.re.elements;
+    for (Real share = forAll<Real>(1);;) {
+        read(memory.form.t, sources);
+        Solution<Real> solution = solve(memory, share);
+        if (!withVectors || !any(solution.inDoubt())) return solution;
+        const Mask<Real> wrong = withWrongVectors(solution, sources);
+        if (!any(wrong)) return solution;
+        assign(wrong, share, share * NumberOf<Real>{0.5});
+    }
+}
+
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
 // Of the left ones the conjugate is written: vmkm.h reads them as u - i w.
 template <class Real, class Vectors> void writeVectors(Solution<Real>& solution, Side side, const Vectors& vectors) {
@@ -46,8 +86,7 @@ template <class Real, class Vectors> void writeVectors(Solution<Real>& solution,
 template <Side... sides, class Real, class Sources, class Values, class... Vectors>
 vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, const Values& realParts, const Values& imaginaryParts,
                           const Vectors&... vectors) {
-    read(memory.form.t, sources);
-    Solution<Real> solution = solve(memory);
+    Solution<Real> solution = readAndSolve(memory, sources);
     for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
         const Complex<Real> value = solution.value(i);
         for (int l = 0; l < lanesOf<Real>; ++l) {

@@ -44,6 +44,8 @@ public:
           one(choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1))) {}
 
     bool anyFailed() const { return any(failed); }
+    Mask<Real> inDoubt() const { return units.apart & !failed; }  // whose vectors may be wrong
+    Real unit() const { return units.ofMatrix; }
     Complex<Real> value(std::ptrdiff_t i) const { return form.value(i) * (units.ofValues * one); }
 
     // Whether vectors are those of the transposes from now on.
@@ -76,10 +78,10 @@ private:
     bool isTransposed = false;
 };
 
-// Solves the matrices in this memory.
-template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
+// Solves the matrices in this memory. `share` is for Balancing.
+template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory, const Real& share) {
     const auto& [form, vector, origins] = memory;
-    const Units<Real> units = changeUnits(form.t, origins, form.blocks, vector.re);
+    const Units<Real> units = changeUnits(form.t, share, origins, form.blocks, vector.re);
     if (form.re.elements) {
         for (const Square<Real>& part : {form.re, form.im}) std::fill(part.elements, part.row(part.n), Real{});
         for (std::ptrdiff_t i = 0; i < form.re.n; ++i) form.re(i, i) = Real(1);

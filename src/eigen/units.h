@@ -43,7 +43,8 @@ template <class Real> Mask<Real> mayNeedBlocks(Square<Real> m) {
 template <class Real> struct Units {
     std::ptrdiff_t n;
     Mask<Real> finite, mixed, sorted;  // which matrices are, or were
-    Real ofValues;                     // the unit of the eigenvalues
+    Mask<Real> apart;                  // where errors may be more than 32 times as large in the caller's units
+    Real ofMatrix, ofValues;           // the units of the largest element and of the eigenvalues
     Origins<Real> origins;
 
     // Brings vectors back into the units and the order of their origins. Where units were mixed, their largest elements are then near 1.
@@ -69,19 +70,25 @@ template <class Real> struct Units {
 
 // Changes the units of m, and says to which. A matrix that is not finite becomes 0, to be solved at once. The other arguments are those of
 // Balancing.
-template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* blocks, Real* room) {
+template <class Real> Units<Real> changeUnits(Square<Real> m, const Real& share, const Origins<Real>& origins, Real* blocks, Real* room) {
     Range<Real> range;
     for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
     const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
     Balancing<Real> balancing(m, origins, blocks, room);
     forEach(mixed | (range.finite & mayNeedBlocks(m)), [&](int l) { balancing.sortIntoBlocks(l); });
-    const Real size = any(mixed) ? balancing.changeUnits(mixed, range.largest) : Real{};
+    const Real size = any(mixed) ? balancing.changeUnits(mixed, share, range.largest) : Real{};
     Mask<Real> sorted{};
-    for (std::ptrdiff_t i = 0; i < m.n; ++i) sorted = sorted | !(origins.rows[i] == Real(i));
+    Real highest = origins.exponents[0], lowest = highest;
+    for (std::ptrdiff_t i = 0; i < m.n; ++i) {
+        sorted = sorted | !(origins.rows[i] == Real(i));
+        highest = larger(highest, origins.exponents[i]);
+        lowest = smaller(lowest, origins.exponents[i]);
+    }
+    const Mask<Real> apart = mixed & (exponentOf(range.largest) - size + Real(5) < highest - lowest);
 
     const Real unit = powerOfTwo(range.largest), factor = choose(mixed, Real(1), Real(1) / unit);
     for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
-    return {m.n, range.finite, mixed, sorted, choose(mixed, powerOfTwoTo(size), unit), origins};
+    return {m.n, range.finite, mixed, sorted, apart, unit, choose(mixed, powerOfTwoTo(size), unit), origins};
 }
 
 }  // namespace vmkm::general
