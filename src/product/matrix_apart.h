@@ -73,6 +73,15 @@ template <int lanes, class T, template <class> class View> void multiplyGroups(s
     });
 }
 
+// One element after the other.
+template <class T, template <class> class Member> void multiplyEachElement(const Operands<T, Member>& of, ProductAdditions additions) {
+    for (int i = 0; i < of.rows; ++i)
+        withSum<T>(additions.ofRow<T>(i, of.rows), [&](const auto& sum) {
+            for (int j = 0; j < of.columns; ++j)
+                store(of.d.at(i, j), sum(of.inner, [&](std::ptrdiff_t l) { return load(of.a.at(i, l)) * load(of.b.at(l, j)); }));
+        });
+}
+
 // One function for all callers, as multiplyLarge.
 template <class T, template <class> class View>
 [[gnu::noinline]] void multiplyLongSums(std::ptrdiff_t count, const Operands<T, View>& of, ProductAdditions additions) {
