@@ -103,22 +103,39 @@ template <class Source> bool isGapless(const Source& source, std::ptrdiff_t leng
     else return true;
 }
 
-// ---- The choice ----
+// ---- Rows with gaps between them ----
+// One member after the other, in the order of memory: a row of several members, then the next one, takes up to twice as long from beyond
+// the first cache.
 
-// Each row of all members, in blocks that stay in the first cache. The rows of a single matrix are as good as members.
-template <class T> StandardView<T> rowsAsMembers(const StandardView<T>& view) { return {view.base, view.rowStride, 0, view.elemStride}; }
-template <class T> const Number<T>& rowsAsMembers(const Number<T>& number) { return number; }
+template <class T> T* rowAt(const Matrix<T>& matrix, std::ptrdiff_t i) { return matrix.at(i, 0); }
+template <class T> T rowAt(const Number<T>& number, std::ptrdiff_t) { return number.value; }
+
+// Rows of a known length. Together in one function, these loops would take up to 1.4 times as long.
+template <int length, class Op, class View, class... Sources>
+[[gnu::noinline]] void combineShortRows(Op op, std::ptrdiff_t height, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    constexpr int lanes = std::min(fullLanes<typename View::Element>, length / 2 * 2), registers = (length + lanes - 1) / lanes;
+    const auto combineOne = [=](const auto& to, const auto&... from) {
+#pragma GCC unroll 4  // processors foresee what each instruction reads next
+        for (std::ptrdiff_t i = 0; i < height; ++i) combineRow<lanes, registers>(op, length, rowAt(to, i), rowAt(from, i)...);
+    };
+    forEachMember<0>(count, combineOne, dst, source...);
+}
+
+// Other rows are as good as the members of an array.
+template <class T> StandardView<T> rowsOf(const Matrix<T>& matrix) { return {matrix.base, matrix.rowStride, 0, matrix.elemStride}; }
+template <class T> const Number<T>& rowsOf(const Number<T>& number) { return number; }
 
 template <class Op, class View, class... Sources>
-[[gnu::noinline]] void combineSeveralRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto loop = loopFor<Shape, Op, View, Sources...>(shape.width);
-    if constexpr (isStandard<View> && !(repeats<Sources> || ...))
-        if (count == 1) return loop(op, shape.width, shape.height, rowsAsMembers(dst), rowsAsMembers(source)...);
-    constexpr std::ptrdiff_t block = 32;
-    for (std::ptrdiff_t k = 0; k < count; k += block)
-        for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-            loop(op, shape.width, std::min(block, count - k), rowsFrom(dst.from(k), i), rowsFrom(source.from(k), i)...);
+[[gnu::noinline]] void combineSeparateRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    const auto ofLength = [&](auto length) { combineShortRows<length>(op, shape.height, count, dst, source...); };
+    if (withConstant<2, 6>(shape.width, ofLength)) return;
+    const auto combineOne = [=]<class Rows, class... More>(const Rows& to, const More&... from) {
+        loopFor<Shape, Op, Rows, More...>(shape.width)(op, shape.width, shape.height, to, from...);
+    };
+    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(rowsOf(dst.member(k)), rowsOf(source.member(k))...);
 }
+
+// ---- The choice ----
 
 template <class Op, class Extent, class View, class... Sources>
 [[gnu::noinline]] void combineAdjacent(Op op, Extent extent, std::ptrdiff_t count, const View& dst, const Sources&... source) {
@@ -128,7 +145,7 @@ template <class Op, class Extent, class View, class... Sources>
     const std::ptrdiff_t row = shape.width * std::ptrdiff_t{sizeof(T)}, length = shape.elements();
     if constexpr (matrices)
         if (shape.height > 1 && !everyMatrix([=](const auto& matrix) { return matrix.rowStride == row; }, dst, source...))
-            return combineSeveralRows(op, shape, count, dst, source...);
+            return combineSeparateRows(op, shape, count, dst, source...);
     if constexpr (isStandard<View> && (repeats<Sources> || ...)) {
         static constexpr auto loops = tableOf<longestJoined + 1>([](auto n) -> RowLoop<Op, View, Sources...>* {
             if constexpr (isJoined(matrices, n)) return &combineJoined<n, Extent, Op, T, Sources...>;

@@ -69,7 +69,9 @@ template <class Op, class T, class... Sources>
 }
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineElementByElement(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const std::ptrdiff_t block = std::max<std::ptrdiff_t>(8192 / dst.objStride, 16);  // members in the first cache
+    // Members that stay in the first cache; or all, if each element of them is a run: then no line is read twice.
+    const bool areRuns = isRun(elementsAt(dst, 0, 0)) && (isRun(elementsAt(source, 0, 0)) && ...);
+    const std::ptrdiff_t block = areRuns ? count : std::max<std::ptrdiff_t>(8192 / dst.objStride, 16);
     for (std::ptrdiff_t k = 0; k < count; k += block)
         for (std::ptrdiff_t i = 0; i < shape.height; ++i)
             for (std::ptrdiff_t j = 0; j < shape.width; ++j)
