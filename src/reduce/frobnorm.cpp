@@ -165,6 +165,9 @@ template <class X> struct FrobNorm {
                 if constexpr (X::array && isFloat && elements == Elements::strided)  // of doubles, whole registers save no time
                     if (matrices.rowStride == sizeof(T))
                         return reduceInGroups<Result::root, Neighbours::inColumns>(results.base, members, squares, sumOf);
+                if constexpr (X::array && adjacent)
+                    if (shape.elements() > smallMember && shape.elements() * members * std::ptrdiff_t{sizeof(T)} > usualCaches)
+                        return reduceInTurn<Result::root>(results.base, members, squares, sumOf);
                 reduceMembers<Result::root, elements>(results.base, members, squares, sumOf);
             };
             const Layout layout = layoutOf(matrices, shape);

@@ -49,6 +49,14 @@ void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& 
     else reduceInGroups<result, Neighbours::nowhere>(dst, count, terms, sumOf);
 }
 
+// One member after the other, in the order of memory: from beyond the caches, a group takes up to twice as long. Only for members of more
+// elements than these, which have the same additions either way.
+constexpr std::ptrdiff_t smallMember = 6 * 6, usualCaches = 24 << 20;  // bytes
+template <Result result, class T, class Terms, class Sum>
+[[gnu::noinline]] void reduceInTurn(T* dst, std::ptrdiff_t count, Terms terms, Sum sumOf) {
+    for (std::ptrdiff_t k = 0; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, Neighbours::inRows, Terms>(terms, k))));
+}
+
 // The steps of vectors with more than six elements. How many partial sums doubles have that lie a stride apart is up to the function.
 template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, int partialsOfStrided64f) {
     constexpr bool isFloat = std::is_same_v<T, float>;
@@ -72,6 +80,9 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         const auto terms = termsOf(n);
         if constexpr (elements == Elements::adjacent && columnsPay<T, Length>)
             if (terms.follow(n)) return reduceInGroups<result, Neighbours::throughout>(dst, count, terms, sumOf);
+        if constexpr (elements == Elements::adjacent && !isConstant<Length>)
+            if (n > smallMember && n * count * std::ptrdiff_t{sizeof(T)} > usualCaches)
+                return reduceInTurn<result>(dst, count, terms, sumOf);
         reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
