@@ -18,7 +18,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
-        const Real largest = largestElement(a);  // first: after the inverse, the elements would have to be read again
+        const auto largest = largestOfColumns(a);  // first: after the inverse, the elements would have to be read again
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
         if constexpr (n <= 2) found.inDoubt = any(!areTrusted(determinant, a, found.inverse));
@@ -59,7 +59,7 @@ private:
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
         // Large determinants are trusted here, too: so no bit depends on what stands beside a matrix.
-        const Mask<Real> doubtful = !(areLarge<n>(determinant, largestElement(a)) | areTrusted(determinant, a, found.inverse));
+        const Mask<Real> doubtful = !(areLarge<n>(determinant, largestOfColumns(a)) | areTrusted(determinant, a, found.inverse));
         found.inDoubt = any(doubtful);
         if (!found.inDoubt) return found;
         PivotedColumns<Real, Order<n>> better(Order<n>{});
@@ -102,13 +102,13 @@ template <class Source, class Destination>
     }
     const Determinant4 determinant(inPairs(rows));
     determinant.storeInverse(rows);
-    const double largestOfAll = larger(larger(largest[0], largest[1]), larger(largest[2], largest[3]));
+    const LargestOfColumns<double> ofColumns({largest[0], largest[1], largest[2], largest[3]});
     const auto isRegular = [&] {
         SquareOf<double, 4> a;
         loadSquares(a, source);
         return std::abs(determinant.value) > sizeOfTerms(a) * leastRegular<float>;
     };
-    if (!areLarge<4>(determinant.value, largestOfAll) && !isRegular()) {
+    if (!areLarge<4>(determinant.value, ofColumns) && !isRegular()) {
         // Elimination tells whether the matrix is singular. Its inverse has fewer digits: it stays only if the determinant has none.
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
         if (determinant.isRoundingError() || !std::isfinite(determinant.value)) return vmkmOk;

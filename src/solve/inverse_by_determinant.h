@@ -30,14 +30,20 @@ template <class T> constexpr T leastRegular = 32 * std::numeric_limits<T>::epsil
 // loses as many. Where the terms of minors do, elimination loses fewer: so much must be left of them. Doubles have digits to spare.
 template <class T> constexpr T leastOfMinors = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
 
-// Which inverses by determinants are as good as others. Nothing may have overflowed or vanished: in some modes, what overflows becomes the
-// largest number, and all below the least becomes 0.
+// Whether determinants are more than this share of their terms. Nothing may have overflowed or vanished: in some modes, what overflows
+// becomes the largest number, and all below the least becomes 0.
+template <int n, class Real> Mask<Real> areAbove(NumberOf<Real> share, const Real& determinant, const Real& terms, const Real& largest) {
+    using T = NumberOf<Real>;
+    const Real ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
+    const Real least = larger(terms * share, larger(ofMinors, forAll<Real>(1)) * leastUsual<T>);
+    return (magnitude(determinant) > least) & (larger(terms, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 64));
+}
+
+// Which inverses by determinants are as good as others.
 template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, const SquareOf<Real, n>& a, const SquareOf<Real, n>& inverse) {
     using T = NumberOf<Real>;
     const Real size = magnitude(determinant), terms = sizeOfTerms(a);
-    const Real ofMinors = power<n - 1>(largestElement(a));  // what minors do not exceed by much
-    const Real least = larger(terms * leastRegular<T>, larger(ofMinors, forAll<Real>(1)) * leastUsual<T>);
-    Mask<Real> trusted = (size > least) & (larger(terms, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 32));
+    Mask<Real> trusted = areAbove<n>(leastRegular<T>, determinant, terms, largestElement(a));
     constexpr int rows = n > 2 ? n : 0;  // below order 3, minors are elements
     for (int i = 0; i < rows; ++i) {
         Real timesMinors{};
@@ -46,12 +52,27 @@ template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, cons
     }
     return trusted;
 }
-// A quick look that most of them pass: the determinant is large beside what the largest element allows.
-template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const Real& largest) {
-    using T = NumberOf<Real>;
-    const Real bound = power<n>(largest) * T{32};  // infinite if something may have overflowed, or the largest number in some modes
-    return (magnitude(determinant) > larger(bound * (leastOfMinors<T> / 8), forAll<Real>(leastUsual<T>))) &
-           (bound < forAll<Real>(std::numeric_limits<T>::max()));
+
+// The largest elements of columns: that of all, and their product, which terms of determinants do not exceed.
+template <class Real> struct LargestOfColumns {
+    Real ofAll, product;
+
+    template <std::size_t n> explicit LargestOfColumns(const Real (&each)[n]) : ofAll(each[0]), product(each[0]) {
+        for (std::size_t j = 1; j < n; ++j) {
+            ofAll = larger(each[j], ofAll);
+            product = product * each[j];
+        }
+    }
+};
+template <class Real, int n> LargestOfColumns<Real> largestOfColumns(const SquareOf<Real, n>& a) {
+    Real each[n] = {};
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) each[j] = larger(magnitude(a[i][j]), each[j]);
+    return LargestOfColumns<Real>(each);
+}
+// A quick look that most of them pass: the determinant is large beside what the largest elements of the columns allow.
+template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const LargestOfColumns<Real>& largest) {
+    return areAbove<n>(4 * leastOfMinors<NumberOf<Real>>, determinant, largest.product, largest.ofAll);
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
