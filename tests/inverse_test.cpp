@@ -496,16 +496,17 @@ TEST(Inverse, AboveOrder32UnitsOfColumnsChangeNoBits) {
     });
 }
 
-// Reflections of a diagonal matrix: its condition is known, and so is its inverse.
+// Reflections of diagonal matrices: their condition is known, and so is their inverse. All values but one are small in every other matrix,
+// as in covariances of points on a line: determinants lose more digits of them than elimination does.
 TEST(Inverse, IsAsGoodAsItsConditionAllows) {
     everywhere([]<class T, As as>() {
         for (int n : orders) {
             if (n == 1) continue;
-            const double condition = single<T> ? 1e5 : 1e12;
+            const auto conditionOf = [](int k) { return k % 2 ? (single<T> ? 1e3 : 1e5) : (single<T> ? 1e5 : 1e12); };
             Objects<T, as, Kind::matrices> src(n, n, count), dst(n, n, count);
             std::vector<long double> x(n), y(n), values(n), inverse;
-            for (int m = 0; m < n; ++m) values[m] = std::pow(condition, -1.0L * m / (n - 1));
             for (int k = 0; k < count; ++k) {
+                for (int m = 0; m < n; ++m) values[m] = std::pow(conditionOf(k), k % 2 ? -(m > 0) : -1.0L * m / (n - 1));
                 long double xx = 0, yy = 0;
                 for (int i = 0; i < n; ++i) {
                     x[i] = src(k, i, 0);
@@ -527,10 +528,12 @@ TEST(Inverse, IsAsGoodAsItsConditionAllows) {
             }
             ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, count), vmkmOk) << n;
             auto expected = inverse.begin();
-            for (int k = 0; k < count; ++k)
+            for (int k = 0; k < count; ++k) {
+                const double condition = conditionOf(k);
                 for (int i = 0; i < n; ++i)
                     for (int j = 0; j < n; ++j)
                         EXPECT_NEAR(dst(k, i, j) / condition, *expected++ / condition, 4 * condition * epsilon<T>) << n;
+            }
         }
     });
 }

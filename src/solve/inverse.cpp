@@ -23,6 +23,8 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const Real determinant = invertByDeterminant(a, found.inverse);
         if constexpr (n <= 2) found.inDoubt = any(!areTrusted(determinant, a, found.inverse));
         else found.inDoubt = any(!areLarge<n>(determinant, largest));
+        if constexpr (n == 3 && std::is_same_v<Real, Lanes<double, 2>>)
+            found.inDoubt = found.inDoubt && isOneDoubtful<n>(determinant, largest, largestElement(found.inverse), source);
         return found;
     }
     template <int n> auto again(Order<n>) const requires(1 < n && n <= 4) {
@@ -51,6 +53,13 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
+    // A second look at groups of 3x3 doubles, whose inverses wait in registers. Larger ones would not fit there, and flat floats fail.
+    template <int n, class Real, class Source>
+    [[gnu::noinline]] static bool isOneDoubtful(Real determinant, LargestOfColumns<Real> largest, Real ofInverse, const Source& source) {
+        SquareOf<Real, n> a;
+        loadSquares(a, source);
+        return any(!areClear(determinant, a, largest, ofInverse));
+    }
     // By determinants where these can be trusted, else by elimination.
     template <int n, class Source> auto invertDoubtful(const Source& source) const {
         using Real = RealOf<T, Source::lanes>;
@@ -58,8 +67,9 @@ private:
         loadSquares(a, source);
         InverseByDeterminant<Real, n> found;
         const Real determinant = invertByDeterminant(a, found.inverse);
-        // Large determinants are trusted here, too: so no bit depends on what stands beside a matrix.
-        const Mask<Real> doubtful = !(areLarge<n>(determinant, largestOfColumns(a)) | areTrusted(determinant, a, found.inverse));
+        // What passed a quick look is trusted here, too: so no bit depends on what stands beside a matrix.
+        Mask<Real> doubtful = !areClear(determinant, a, largestOfColumns(a), largestElement(found.inverse));
+        if (any(doubtful)) doubtful = doubtful & !areTrusted(determinant, a, found.inverse);
         found.inDoubt = any(doubtful);
         if (!found.inDoubt) return found;
         PivotedColumns<Real, Order<n>> better(Order<n>{});

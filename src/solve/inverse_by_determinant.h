@@ -29,6 +29,8 @@ template <class T> constexpr T leastRegular = 32 * std::numeric_limits<T>::epsil
 // Sums lose digits where their terms cancel. Where elements times minors do, the matrix is nearly singular, and any other way to invert it
 // loses as many. Where the terms of minors do, elimination loses fewer: so much must be left of them. Doubles have digits to spare.
 template <class T> constexpr T leastOfMinors = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
+// And so much in the row where most is: else the determinant loses more than elimination does, as of points on a line.
+template <class T> constexpr T leastOfBestRow = 0x1p-4;
 
 // Whether determinants are more than this share of their terms. Nothing may have overflowed or vanished: in some modes, what overflows
 // becomes the largest number, and all below the least becomes 0.
@@ -44,13 +46,15 @@ template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, cons
     using T = NumberOf<Real>;
     const Real size = magnitude(determinant), terms = sizeOfTerms(a);
     Mask<Real> trusted = areAbove<n>(leastRegular<T>, determinant, terms, largestElement(a));
-    constexpr int rows = n > 2 ? n : 0;  // below order 3, minors are elements
-    for (int i = 0; i < rows; ++i) {
+    if constexpr (n <= 2) return trusted;  // minors are elements
+    Real best{};
+    for (int i = 0; i < n; ++i) {
         Real timesMinors{};
         for (int j = 0; j < n; ++j) timesMinors = timesMinors + magnitude(a[i][j] * inverse[j][i]) * size;
         trusted = trusted & (timesMinors > terms * leastOfMinors<T>);
+        best = larger(timesMinors, best);
     }
-    return trusted;
+    return trusted & (best > terms * leastOfBestRow<T>);
 }
 
 // The largest elements of columns: that of all, and their product, which terms of determinants do not exceed.
@@ -72,7 +76,17 @@ template <class Real, int n> LargestOfColumns<Real> largestOfColumns(const Squar
 }
 // A quick look that most of them pass: the determinant is large beside what the largest elements of the columns allow.
 template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const LargestOfColumns<Real>& largest) {
-    return areAbove<n>(4 * leastOfMinors<NumberOf<Real>>, determinant, largest.product, largest.ofAll);
+    return areAbove<n>(0x1p-8, determinant, largest.product, largest.ofAll);
+}
+// A second look, for doubles only: hardly any terms cancel, or those of the determinant do, but not those of the largest minor.
+template <class Real, int n>
+Mask<Real> areClear(const Real& determinant, const SquareOf<Real, n>& a, const LargestOfColumns<Real>& largest, const Real& ofInverse) {
+    using T = NumberOf<Real>;
+    const Mask<Real> large = areLarge<n>(determinant, largest);
+    if constexpr (std::is_same_v<T, float>) return large;
+    const Real terms = sizeOfTerms(a), minor = ofInverse * magnitude(determinant);
+    return large | areAbove<n>(leastOfBestRow<T>, determinant, terms, largest.ofAll) |
+           (areAbove<n>(leastOfMinors<T>, determinant, terms, largest.ofAll) & (minor > power<n - 1>(largest.ofAll) * leastOfBestRow<T>));
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
