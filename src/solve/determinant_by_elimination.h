@@ -5,6 +5,12 @@
 // Determinants of any order, as products of pivots.
 namespace vmkm {
 
+// Or 0, if a pivot is: then so is all that is left of its row, and no NaN follows.
+template <class Real> Real reciprocalOf(const Real& pivot) {
+    const auto isZero = pivot == Real{};
+    return choose(isZero, pivot, 1 / choose(isZero, forAll<Real>(1), pivot));
+}
+
 // The matrices are used up.
 template <class Real> [[gnu::noinline]] Real determinantOf(const Workspace<Real>& a, int n) {
     Real product = forAll<Real>(1);
@@ -13,7 +19,7 @@ template <class Real> [[gnu::noinline]] Real determinantOf(const Workspace<Real>
     eliminate<false>(a, n, [&](int k, const auto& found) {
         for (int l = 0; l < lanesOf<Real>; ++l) signs[l] = found[l] == k ? signs[l] : -signs[l];
         product = product * a[k][k];
-        return 1 / a[k][k];
+        return reciprocalOf(a[k][k]);
     });
     Real sign;
     std::memcpy(&sign, signs, sizeof sign);
@@ -43,7 +49,7 @@ template <class T> Unbounded<T> determinantInUnits(Buffer<Unbounded<T>, Shape>& 
             for (int i = k; i < n; ++i) std::swap(a[i][k], a[i][pivot]);
         }
         determinant = determinant * a[k][k];
-        const Unbounded<T> reciprocal = a[k][k] == 0 ? a[k][k] : 1 / a[k][k];  // else a NaN would follow
+        const Unbounded<T> reciprocal = reciprocalOf(a[k][k]);
         for (int j = k + 1; j < n; ++j) a[k][j] = a[k][j] * reciprocal;
         for (int i = k + 1; i < n; ++i)
             for (int j = k + 1; j < n; ++j) a[i][j] = a[i][j] - a[k][j] * a[i][k];
@@ -59,7 +65,7 @@ template <class T> Unbounded<T> determinantInUnits(const Workspace<T>& a, int n)
     eliminate<false>(a, n, [&](int k, const auto& found) {
         if (found[0] != k) determinant = -determinant;
         determinant = determinant * Unbounded<T>(a[k][k]);
-        return a[k][k] == 0 ? a[k][k] : 1 / a[k][k];
+        return reciprocalOf(a[k][k]);
     });
     return determinant;
 }
