@@ -418,20 +418,25 @@ TEST(Inverse, ExistsWhateverTheUnits) {
 }
 
 // Ones in the first row and on the diagonal, and below them a first column so large that ones vanish beside it. Its units show by columns,
-// those of the transpose by rows.
-TEST(Inverse, ExistsForATransposeToo) {
+// those of the transpose by rows. A chain whose last row and column both have so large a unit shows it by neither.
+TEST(Inverse, ExistsWhereverItsUnitsShow) {
     everywhere([]<class T, As as>() {
         for (int n : orders) {
             if (n == 1) continue;
-            Objects<T, as, Kind::matrices> src(n, n, 2), dst(n, n, 2);
-            const auto element = [](int i, int j) { return i > 0 && j == 0 ? 1 / epsilon<T> : T(i == 0 || i == j); };
-            fill(src, [&](int k, int i, int j) { return k ? element(j, i) : element(i, j); });
+            Objects<T, as, Kind::matrices> src(n, n, 3), dst(n, n, 3);
+            const T large = 1 / epsilon<T>;
+            const auto element = [=](int i, int j) { return i > 0 && j == 0 ? large : T(i == 0 || i == j); };
+            const auto ofChain = [=](int i, int j) {
+                const auto unit = [=](int k) { return k == n - 1 ? large : 1; };
+                return std::abs(i - j) > 1 ? 0 : (i == j ? 2 : -1) * unit(i) * unit(j);
+            };
+            fill(src, [&](int k, int i, int j) { return k == 2 ? ofChain(i, j) : k ? element(j, i) : element(i, j); });
             for (int rounding : roundings) {
                 {
                     const Mode mode(rounding);
-                    ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, 2), vmkmOk) << n << " rounding " << rounding;
+                    ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmOk) << n << " rounding " << rounding;
                 }
-                for (int k = 0; k < 2; ++k) EXPECT_LT(residual(src, k, dst, k), 10 * n * epsilon<T>) << n << ' ' << k;
+                for (int k = 0; k < src.count; ++k) EXPECT_LT(residual(src, k, dst, k), 10 * n * epsilon<T>) << n << ' ' << k;
             }
         }
     });

@@ -36,25 +36,22 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// All columns, as the rows of the transposed matrix.
-template <class Real> struct Columns {
-    const Workspace<Real>& a;
-
-    Column<Real> operator[](std::ptrdiff_t j) const { return {a, j}; }
-};
-
 // Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first. The factors
-// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish. Rare: it stays a
-// function, and so does what undoes it.
-template <class T, class Rows> [[gnu::noinline]] void scale(Rows&& a, int n, T* ofRows, T* ofColumns) {
-    std::fill_n(ofColumns, n, T{});
-    for (int i = 0; i < n; ++i) {
-        const auto row = a[i];
-        const auto* const alone = &row;  // a matrix of one row
-        ofRows[i] = 1 / powerOfTwo(largestElement<T>(alone, 1, n));
-        for (int j = 0; j < n; ++j) ofColumns[j] = larger(magnitude(row[j]) * ofRows[i], ofColumns[j]);
+// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish. Where both have units
+// of their own, it takes some turns, each of which goes half the way. Rare: it stays a function, and so does what undoes it.
+template <class Real, class Rows> [[gnu::noinline]] void scale(Rows& a, int n, Real* ofRows, Real* ofColumns, int turns = 1) {
+    std::fill_n(ofRows, n, forAll<Real>(1));
+    std::fill_n(ofColumns, n, forAll<Real>(1));
+    for (int step = 0; step < 2 * turns; ++step) {
+        const bool byRows = step % 2 == 0;
+        Real *const own = byRows ? ofRows : ofColumns, *const others = byRows ? ofColumns : ofRows;
+        for (int i = 0; i < n; ++i) {
+            Real largest{};
+            for (int j = 0; j < n; ++j) largest = larger(magnitude(byRows ? a[i][j] : a[j][i]) * others[j], largest);
+            largest = largest * own[i];
+            own[i] = own[i] / powerOfTwo(turns == 1 ? largest : squareRoot(largest));
+        }
     }
-    for (int j = 0; j < n; ++j) ofColumns[j] = 1 / powerOfTwo(ofColumns[j]);
     for (int i = 0; i < n; ++i)
         for (int j = 0; j < n; ++j) a[i][j] = a[i][j] * ofColumns[j] * ofRows[i];
 }

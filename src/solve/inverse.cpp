@@ -40,13 +40,12 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const Workspace<T> a(n, scratch);
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
-        // Only one of two ways may bring out the units that a matrix was made with: to begin with its rows, or with its columns.
-        const auto isSingular = [&](const auto& rows, T* first, T* second) {
+        const auto isSingular = [&](int turns) {
             loadRows(a, source, shape);
-            scale(rows, n, first, second);
+            scale(a, n, ofRows, ofColumns, turns);
             return invert(a, n, T{1}, columns).singular;
         };
-        if (isSingular(a, ofRows, ofColumns) && isSingular(Columns<T>{a}, ofColumns, ofRows)) return true;
+        if (isSingular(1) && isSingular(5)) return true;  // the second time in better units
         restoreUnits(a, n, ofRows, ofColumns, [&](int i, int) { return columns[i][0]; });
         for (int i = 0; i < n; ++i) storeRow(a[i], destination, columns[i][0], n);
         return false;
