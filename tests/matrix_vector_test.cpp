@@ -195,7 +195,8 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
             // Small shapes, many of which have kernels of their own.
             for (int results = 1; results <= 12; ++results)
                 for (int terms = 1; terms <= 12; ++terms)
-                    for (const Gaps& gaps : {Gaps{}, two, apart}) expectSums<T, as>(product, results, terms, 11, gaps, gaps, false);
+                    for (const Gaps& gaps : {Gaps{}, two, apart, inPlanes})
+                        expectSums<T, as>(product, results, terms, gaps.planes ? 35 : 11, gaps, gaps, false);
         });
     });
 }
@@ -271,7 +272,8 @@ TEST(MatrixVector, WorksInPlace) {  // on small squares; on what is added, at an
     const auto inPlace = [](const auto& product, auto inOperands, int more = 0) {
         everywhere([&]<class T, As as>() {
             for (int n = 2; n <= 6; ++n)
-                for (const auto& [gaps, count] : {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 11}, {apart, 11}}) {
+                for (const auto& [gaps, count] :
+                     {std::pair{Gaps{}, 7}, {Gaps{}, 151}, {Gaps{.object = 1}, 11}, {apart, 11}, {inPlanes, 601}}) {
                     auto o = product.template operands<T, as>(n + more, n + 2 * more, count, gaps);
                     product.run(o, o.d);
                     auto& in = inOperands(o);

@@ -43,11 +43,13 @@ inline double randomElement() {
 
 struct Gaps {  // in elements, between elements, rows and objects; `shift` moves every block off its alignment, in bytes
     int elem = 0, row = 0, object = 0, shift = 0;
+    bool planes = false;  // whether the same elements of all objects follow each other
 
     friend std::ostream& operator<<(std::ostream& out, const Gaps& gaps) {
-        return out << "gaps " << gaps.elem << ' ' << gaps.row << ' ' << gaps.object;
+        return out << "gaps " << gaps.elem << ' ' << gaps.row << ' ' << gaps.object << (gaps.planes ? ", in planes" : "");
     }
 };
+constexpr Gaps inPlanes{.elem = 1, .planes = true};
 
 template <class T, As description, Kind kind> class Objects {
 public:
@@ -59,9 +61,9 @@ public:
     static constexpr As as = alwaysStandard ? As::standard : description;
 
     Objects(int rows, int columns, int count, Gaps gaps = {}) : rows(rows), columns(columns), count(count), shift(gaps.shift) {
-        elemStride = E * (1 + gaps.elem);
+        elemStride = E * (1 + gaps.elem) * (gaps.planes ? count : 1);
         rowStride = elemStride * columns + E * gaps.row;
-        objStride = rowStride * rows + E * gaps.object;
+        objStride = gaps.planes ? E : rowStride * rows + E * gaps.object;
         const int member = (rows - 1) * rowStride + (columns - 1) * elemStride + E;
         if (as == As::standard) {
             addBlock((count - 1) * objStride + member);
@@ -70,7 +72,7 @@ public:
             for (int k = 0; k < count; ++k) addBlock(offset + member);
         } else {
             offset = E * gaps.object;
-            objStride = E * (1 + gaps.elem);
+            objStride = gaps.planes ? E : E * (1 + gaps.elem);
             for (int p = 0; p < rows * columns; ++p) addBlock(offset + (count - 1) * objStride + E);
         }
         fill(*this, [](int, int, int) { return static_cast<T>(randomElement()); });

@@ -140,6 +140,7 @@ TEST(Product, AddsInTheStatedOrder) {
                     for (int columns : {1, 2, 3, 4, 5, 7}) {
                         for (int members : {5, 11}) expectProducts<T, as>(product, rows, inner, columns, members, adjacent);
                         for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);
+                        expectProducts<T, as>(product, rows, inner, columns, 50, inPlanes);
                     }
         });
     });
@@ -244,9 +245,10 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
             constexpr Kind result = Product<kind1, transposed1, kind2, transposed2, Functions>::result;
             constexpr bool tataByElement = kind1 == kind2 && kind1 == Kind::matrices && transposed2 && as == As::perElement;
             for (int n = 3; n <= 6; ++n)
-                for (const Gaps& gaps : {adjacent, apart}) {
-                    auto first = product.template operands<T, as>(n, n, n, 3, gaps);
-                    auto second = product.template operands<T, as>(n, n, n, 3, gaps);
+                for (const Gaps& gaps : {adjacent, apart, inPlanes}) {
+                    const int members = gaps.planes ? 19 : 3;
+                    auto first = product.template operands<T, as>(n, n, n, members, gaps);
+                    auto second = product.template operands<T, as>(n, n, n, members, gaps);
                     if constexpr (kind1 == result && (!transposed1 || tataByElement)) inPlace(product, first, first.a);
                     if constexpr (kind2 == result) inPlace(product, second, second.b);
                     if constexpr (kind2 == result && as != As::perElement) {

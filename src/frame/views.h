@@ -159,6 +159,12 @@ template <class T, class... Operands> bool areAdjacent(const Operands&... operan
     return (isAdjacent(operands) && ...);
 }
 
+// Whether an array lies in planes of elements: the first ones of all members follow each other, then all second ones, and so on.
+template <class View> bool isInPlanes(const View& array) {
+    if constexpr (requires { array.objStride; }) return array.objStride == sizeof(typename View::Element);
+    else return false;
+}
+
 // How a call reaches the elements of its operands: those of a row are adjacent, or a stride apart, or each has a pointer.
 enum class Elements { adjacent, strided, perElement };
 template <class T, class Use, class... Operands> auto withElements(const Use& use, const Operands&... operands) {

@@ -55,7 +55,7 @@ template <class Code1, class Code2, OwnAdditions own = OwnAdditions{}> struct Pr
         const int64_t elements = (Code1::array ? count.members : 1) * stored1.elements() +
                                  (Code2::array ? count.members : 1) * stored2.elements() + int64_t{rows} * columns * count.members;
         const int64_t products = int64_t{count.members} * rows * columns * inner;
-        const int64_t nanoseconds = products / (adjacent ? 16 : 4);  // so many in each
+        const int64_t nanoseconds = products / (adjacent || isInPlanes(dst.view({columns, rows})) ? 16 : 4);  // so many in each
         const Work work{.amount = elements, .limit = limits.of<T, Description>(), .nanoseconds = nanoseconds, .countsAll = true};
 
         // The views are made in place: to copy what was just written takes longer than a small product.

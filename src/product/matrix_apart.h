@@ -34,12 +34,6 @@ template <class T, template <class> class View> void multiplyShortSums(std::ptrd
 // How many elements of a factor are copied to the stack. Where strides lead to them, larger members take less time one by one.
 template <class View, class Real> constexpr int mostCopied = isPerElement<View> ? 25 * 1024 / sizeof(Real) : 100;
 
-// Whether members lie side by side, element by element, so that a register of them is read and written at once.
-template <class View, std::size_t lanes> bool areSideBySide(const View& view, const Group<lanes>& group) {
-    if constexpr (requires { view.objStride; }) return view.objStride == sizeof(typename View::Element) && group.back() == lanes - 1;
-    else return false;
-}
-
 // Copies both factors first: where elements lie is found out once for a group, and what follows is arithmetic on whole registers.
 template <int lanes, class T, template <class> class View> void multiplyGroups(std::ptrdiff_t count, const Operands<T, View>& of) {
     using Real = RealOf<T, lanes>;
@@ -48,27 +42,18 @@ template <int lanes, class T, template <class> class View> void multiplyGroups(s
     inGroups<lanes>(count, [&](std::ptrdiff_t k, const Group<lanes>& group) {
         const auto copy = [&](Real* to, int lines, const auto& view) {
             if (k && view.isSingle()) return;
-            if (areSideBySide(view, group)) {
-                const auto first = view.member(k);
-                for (int i = 0; i < lines; ++i)
-                    for (int l = 0; l < inner; ++l) *to++ = loadRegister<Real>(first.at(i, l));
-            } else {
-                const auto from = groupView(view, k, group);
-                for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
-            }
+            const auto from = groupView(view, k, group);
+            for (int i = 0; i < lines; ++i) loadRow(to + i * inner, from, i, inner);
         };
         copy(rowsOfA, rows, of.a);
         copy(columnsOfB, columns, of.b.transposed());
-        const bool atOnce = areSideBySide(of.d, group);
-        const auto first = of.d.member(k);
         const auto to = groupView(of.d, k, group);
         for (int i = 0; i < rows; ++i)
             for (int j = 0; j < columns; ++j) {
                 const Real *row = rowsOfA + i * inner, *column = columnsOfB + j * inner;
                 Real total{};
                 for (int l = 0; l < inner; ++l) total = total + row[l] * column[l];
-                if (atOnce) storeRegister(first.at(i, j), total);
-                else storeElements<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
+                storeElements<1, Elements::strided>(&total, [&](int lane, int) { return to[lane].at(i, j); });
             }
     });
 }

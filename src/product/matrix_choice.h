@@ -37,6 +37,10 @@ void multiply(std::ptrdiff_t count, const Operands<T, View>& of, ProductAddition
         const Operands<T, View> transposed = of.transposed();
         if (areAdjacent(transposed) && mayTurn(of)) return multiplyAdjacent(count, transposed, additions);
     }
+    if constexpr (requires { of.d.objStride; }) {
+        const bool pays = count >= fullLanes<T> && count * of.inner >= 48;
+        if (pays && isInPlanes(of.d) && multiplyPlanes(count, of, additions)) return;
+    }
     multiplyApart(count, of, additions);
 }
 

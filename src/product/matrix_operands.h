@@ -39,4 +39,7 @@ template <class T, template <class> class View> void multiply(std::ptrdiff_t cou
 template <class T, template <class> class View> bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>&, ProductAdditions);
 
+// The same for arrays in planes and single matrices, of which there are more than a register has lanes. Compiled in planes.cpp.
+template <class T, template <class> class View> bool multiplyPlanes(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
+
 }  // namespace vmkm::product

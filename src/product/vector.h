@@ -59,7 +59,7 @@ template <const FunctionAdditions& additions, class A, class X, class B = none> 
         const int64_t others = hasAdded ? elementsOf(B::array, results) : elementsOf(A::array, stored.elements());
         const Work work{.amount = ofVectors + others,
                         .limit = (hasAdded ? gaxpyLimits : vectorLimits).template of<T, Description>(),
-                        .nanoseconds = products / (layout == Layout::apart ? 4 : 16),
+                        .nanoseconds = products / (layout == Layout::apart && !isInPlanes(d) ? 4 : 16),
                         .countsAll = !hasAdded};
         const auto run = [layout, terms = terms, results = results](int32_t members, Scratch, const auto&... views) {
             if constexpr (std::is_same_v<Description, PerObject>)

@@ -1,6 +1,7 @@
 #pragma once
 #include "product/vector_gapless.h"
 #include "product/vector_large.h"
+#include "product/vector_planes.h"
 #include "product/vector_registers.h"
 #include "product/vector_rows.h"
 
@@ -26,8 +27,8 @@ static_assert(std::ranges::all_of(commonShapes, [](SmallShape s) {
     return s.terms <= mostVectorTerms && s.results <= mostVectorTerms && (s.terms < lastStep || areAlike);
 }));
 
-// The fewest members for which it pays to read first what they share.
-inline constexpr int fewestSharing = 8;
+// The fewest members for which it pays to read first what they share, and to find the planes that they lie in.
+inline constexpr int fewestSharing = 8, fewestInPlanes = 32;
 
 // The shapes that have kernels: the first `common` ones from above; then, for each number of terms, those of `few` results and less, and
 // last the shape of any number of results, which is written 0.
@@ -91,6 +92,11 @@ private:
 
     // Returns how many members it has done: none if there is no kernel, or if they are too few for it.
     int fillRegisters(int count, Rows rows) const {
+        if constexpr (mayBeInPlanes)
+            if (terms <= mostTerms && count >= fewestInPlanes && areInPlanes()) {
+                static constexpr auto kernels = tableOf<Shapes::count>([](auto place) { return rowKernels<Shapes::at(place)>(); });
+                return multiplyPlanes<mostTerms>(a, x, b, d, count, terms, rows, kernels[Shapes::find(terms, results)]);
+            }
         if (!hasRegisterKernels || count < fewestMembers || terms > mostTerms) return 0;
         if (terms >= lastStep && rows.usual < results) return 0;
         const Kernels& kernels = ownKernels();
@@ -115,6 +121,12 @@ private:
     bool haveGaplessLines() const {
         if constexpr (call.apart()) return false;
         else return (call.lines == Lines::columns ? a.elemStride : a.rowStride) == lineLength() * size;
+    }
+    // Whether arrays are in planes.
+    static constexpr bool mayBeInPlanes = call.apart() && (call.matrices || call.vectors) && requires { d.objStride; };
+    bool areInPlanes() const {
+        return isInPlanes(d) && (!call.matrices || isInPlanes(a)) && (!call.vectors || isInPlanes(x)) &&
+               (!call.addedVectors || isInPlanes(b));
     }
     // Whether the members of each array follow each other without gaps.
     bool areGapless() const {
@@ -169,6 +181,11 @@ private:
         constexpr int terms = shape.terms, results = shape.results;
         if constexpr (!hasRegisterKernels || (!hasAllShapes && results == 0)) return nullptr;
         else return multiplyInRegisters<additions.template ofShape<T>(terms, results), terms, results, knownArrays>;
+    }
+    template <SmallShape shape> static constexpr RowKernels<T> rowKernels() {
+        constexpr int terms = shape.terms, fixedRows = additions.areSquares(terms, shape.results) ? shape.results : 0;
+        constexpr ShapeAdditions ofShape = additions.template ofShape<T>(terms, fixedRows);
+        return {multiplyRow<ofShape, false, terms, call, T>, multiplyRow<ofShape, ofShape.differ, terms, call, T>, call.hasAdded};
     }
     template <SmallShape shape, bool isCommon> static constexpr Kernel* kernelOfRows() {
         constexpr int terms = shape.terms, results = shape.results;
