@@ -52,11 +52,11 @@ template <class T, As as> void makeRegular(Objects<T, as, Kind::matrices>& a, in
 template <class Test> void forAll(const Test& test) {
     everywhere([&]<class T, As as>() {
         for (int n : {1, 2, 3, 4, 5, 6, 7, 12, 32, 33})
-            for (int gap : {0, 1})
+            for (const Gaps& gaps : {Gaps{}, {.elem = 1, .row = 1}, inPlanes})
                 for (Solving family : families) {
-                    SCOPED_TRACE(testing::Message() << "family " << int(family) << ", order " << n << ", gap " << gap << ", " << sizeof(T)
+                    SCOPED_TRACE(testing::Message() << "family " << int(family) << ", order " << n << ", " << gaps << ", " << sizeof(T)
                                                     << " bytes, description " << int(as));
-                    test.template operator()<T, as>(family, n, Gaps{.elem = gap, .row = gap});
+                    test.template operator()<T, as>(family, n, gaps);
                 }
     });
 }

@@ -83,6 +83,23 @@ auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptr
     }
 }
 
+// A whole group of an array in planes, from this member on: the same element of all of them is read and written at once.
+template <class Member, std::size_t size, Elements how> struct PlanesGroup : Member {
+    using Place = decltype(Member{}.at(0, 0));
+    using Element = std::remove_const_t<std::remove_pointer_t<Place>>;
+    static constexpr int lanes = size;
+    static constexpr Elements elements = how;
+
+    Place first(std::ptrdiff_t i, std::ptrdiff_t j) const { return this->at(i, j); }
+    Member operator[](int l) const {
+        Member member = *this;
+        if constexpr (requires { member.base; }) member.base += l;
+        else member.offset += l * sizeof(Element);
+        return member;
+    }
+};
+template <class Members> constexpr bool areInPlanes = requires(Members members) { members.first(0, 0); };
+
 // ---- Their rows ----
 // Row i of every member, or row i(l) of member l.
 
@@ -105,6 +122,8 @@ template <class Members> constexpr int columnsAtOnce = Members::elements == Elem
 template <class Number, class Values, class Members, class Row>
 void loadRow(const Values& values, const Members& from, const Row& i, Number n) {
     using T = typename Members::Element;
+    if constexpr (requires { from.first(i, 0); })
+        return forEachBelow(n, [&](auto j) { values[j] = loadRegister<RealOf<T, Members::lanes>>(from.first(i, j)); });
     const auto place = placesOf(from, i);
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
@@ -120,6 +139,8 @@ template <int n, class Real, class Members, class Row> void loadRow(Real* values
 template <class Number, class Values, class Members, class Row>
 void storeRow(const Values& values, const Members& to, const Row& i, Number n) {
     using T = typename Members::Element;
+    if constexpr (requires { to.first(i, 0); })
+        return forEachBelow(n, [&](auto j) { storeRegister(to.first(i, j), RealOf<T, Members::lanes>(values[j])); });
     const auto place = placesOf(to, i);
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];

@@ -17,18 +17,33 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
         const auto kernel = []<Elements elements>(auto members, Scratch, auto x, auto y, auto results) {
             constexpr int lanes = Result::array ? fullLanes<T> : 1;
             using Triple = std::array<RealOf<T, lanes>, 3>;
-            const auto read = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
+            const auto read = [](const auto& group) {
                 Triple vector;
-                loadRow<3>(vector.data(), groupView<elements>(knownArray(vectors), begin, group), 0);
+                loadRow<3>(vector.data(), group, 0);
                 return vector;
             };
-            Triple a = read(x, 0, {}), b = read(y, 0, {});  // singles are read once
-            inGroups<lanes>(members, [&](std::ptrdiff_t begin, const Group<lanes>& group) {
-                if constexpr (X::array) a = read(x, begin, group);
-                if constexpr (Y::array) b = read(y, begin, group);
-                const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-                storeRow<3>(product, groupView<elements>(knownArray(results), begin, group), 0);
-            });
+            const auto usual = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
+                return groupView<elements>(knownArray(vectors), begin, group);
+            };
+            Triple a = read(usual(x, 0, {})), b = read(usual(y, 0, {}));  // singles are read once
+            const auto multiply = [&](std::ptrdiff_t first, std::ptrdiff_t count, const auto& groupOf) {
+                inGroups<lanes>(count, [&](std::ptrdiff_t begin, const Group<lanes>& group) {
+                    if constexpr (X::array) a = read(groupOf(x, first + begin, group));
+                    if constexpr (Y::array) b = read(groupOf(y, first + begin, group));
+                    const RealOf<T, lanes> product[]{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+                    storeRow<3>(product, groupOf(results, first + begin, group), 0);
+                });
+            };
+            std::ptrdiff_t whole = 0;
+            if constexpr (lanes > 1 && elements != Elements::adjacent)
+                if (isInPlanes(results) && (!X::array || isInPlanes(x)) && (!Y::array || isInPlanes(y))) {
+                    whole = members - members % lanes;
+                    multiply(0, whole, [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>&) {
+                        const auto first = vectors.member(begin);
+                        return PlanesGroup<std::remove_const_t<decltype(first)>, lanes, elements>{first};
+                    });
+                }
+            multiply(whole, members - whole, usual);
         };
         const int64_t vectors = int64_t{count.members} + (X::array ? count.members : 1) + (Y::array ? count.members : 1);
         const Work work{.amount = vectors, .limit = {3000}, .nanoseconds = count.members};

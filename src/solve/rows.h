@@ -78,6 +78,17 @@ template <class Rows, class Members, class Size> void storeRows(Rows& rows, cons
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
 }
 
+// Whether it takes less time to bring the rows of all members into one order than to write each to its place.
+template <class Members> constexpr bool takesWholeRows = areInPlanes<Members> && sizeof(typename Members::Element) == 4;
+// Row i of that order: of each member, the row k whose place that is.
+template <class Real, int n> std::array<Real, n> rowAt(int i, const SquareOf<Real, n>& rows, const Real (&places)[n]) {
+    std::array<Real, n> row;
+    std::copy_n(rows[0], n, row.data());
+    for (int k = 1; k < n; ++k)
+        for (int j = 0; j < n; ++j) row[j] = choose(places[k] == forAll<Real>(i), rows[k][j], row[j]);
+    return row;
+}
+
 // Sums from here on are right even if some of their terms have vanished because they were too small.
 template <class T> constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();
 

@@ -80,6 +80,15 @@ template <class X, class T> void multiply(X x, int n, T factor) {
     for (int i = 0; i < n; ++i) x[i] = x[i] * factor;
 }
 
+// What solvers have in common whose rows stay in their order.
+struct RowsInOrder {
+    template <class Real> using Factors = LargestSquare<Real>;
+    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
+        loadRow(x, b, 0, n);
+    }
+    template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
+};
+
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
     Overflows<T> overflows;
@@ -96,6 +105,9 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     // A shared matrix needs no room.
     static bool fits(Shape shape) { return shared ? shape.height <= mostEquations<Shape> : Buffer<T, Shape>::fits(shape); }
     static constexpr bool isQuickerAlone = false;  // `carefully` begins in the same way
+    // Rows in orders of their own are read one by one.
+    template <class Size>
+    static constexpr bool planesPay = Algorithm<T, vmkmOk>::template planesPay<Size> && (shared || std::is_base_of_v<RowsInOrder, Solver>);
 
     template <int n, class B, class... M> auto operator()(Order<n> size, const B& b, const M&... matrix) const {
         static_assert(n <= largestKnownOrder, "Factors have no room for it");
@@ -144,15 +156,6 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));
         return false;
     }
-};
-
-// What solvers have in common whose rows stay in their order.
-struct RowsInOrder {
-    template <class Real> using Factors = LargestSquare<Real>;
-    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
-        loadRow(x, b, 0, n);
-    }
-    template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
 };
 
 // What all solutions share. `scratch` has room for the equations, or none if they are as many as the unknowns. The views are those of
