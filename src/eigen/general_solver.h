@@ -89,7 +89,7 @@ template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>&
     reduceToHessenberg(form.t, form.re, vector.re, vector.im);
     Mask<Real> endless{};
     if (form.t.n == 2) splitPair(form.t, units.mixed);
-    else endless = iterate(form.t, form.re);
+    else endless = iterate(form.t, form.re, form.re.elements ? units.apart : Mask<Real>{});
     makeTriangular(form);
     return Solution<Real>(memory, units, endless | !units.finite);
 }
