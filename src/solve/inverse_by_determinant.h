@@ -29,8 +29,9 @@ template <class T> constexpr T leastRegular = 32 * std::numeric_limits<T>::epsil
 // Sums lose digits where their terms cancel. Where elements times minors do, the matrix is nearly singular, and any other way to invert it
 // loses as many. Where the terms of minors do, elimination loses fewer: so much must be left of them. Doubles have digits to spare.
 template <class T> constexpr T leastOfMinors = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
-// And so much in the row where most is: else the determinant loses more than elimination does, as of points on a line.
-template <class T> constexpr T leastOfBestRow = 0x1p-4;
+// And so much in the row where most is: else the determinant loses more than elimination does, as of points on a line. Doubles keep nine
+// digits even so, and elimination would take up to seven times as long.
+template <class T> constexpr T leastOfBestRow = sizeof(T) == 4 ? 0x1p-4 : 0x1p-11;
 
 // Whether determinants are more than this share of their terms. Nothing may have overflowed or vanished: in some modes, what overflows
 // becomes the largest number, and all below the least becomes 0.
