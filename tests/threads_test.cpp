@@ -1,4 +1,5 @@
 // Who does the work of a call: the frame's own functions, for an exported one does not tell.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <linux/filter.h>
 #include <linux/seccomp.h>
@@ -6,17 +7,18 @@
 #include <sched.h>
 #include <signal.h>
 #include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 #include <xmmintrin.h>
 
 #include <atomic>
+#include <cerrno>
 #include <cfloat>
 #include <chrono>
 #include <condition_variable>
 #include <cstddef>
 #include <cstring>
-#include <filesystem>
 #include <mutex>
 #include <set>
 #include <thread>
@@ -24,6 +26,15 @@
 
 #include "core.h"
 #include "frame/slices.h"
+
+// How many threads this program was refused; below 0, it gets them.
+static std::atomic<int> refusedThreads = -1;
+int pthread_create(pthread_t* id, const pthread_attr_t* attributes, void* (*run)(void*), void* argument) noexcept {
+    static const auto create = reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+    if (refusedThreads < 0) return create(id, attributes, run, argument);
+    ++refusedThreads;
+    return EAGAIN;
+}
 
 namespace vmkm {
 namespace {
@@ -216,63 +227,67 @@ TEST_F(Threads, HelpAThirdCaller) {
     two.join();
 }
 
-std::ptrdiff_t threadsOfThisProcess() { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); }
-
-// Else a program whose main thread has left would not end.
-TEST_F(Threads, StayAsLongAsACaller) {
-    const auto inAChild = [] {
-        alarm(60);
-        std::thread([] {
-            onEightThreads([] {});
-            std::this_thread::sleep_for(std::chrono::milliseconds(1500));
-            if (threadsOfThisProcess() != 9) _exit(1);
-        }).join();
-        while (threadsOfThisProcess() > 1) usleep(10'000);
-        _exit(0);
-    };
-    // From a thread that has not called: it goes on in the child.
-    std::thread([&] { EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), ""); }).join();
-}
-
-// Threads inherit both from those that start them.
-TEST_F(Threads, HaveRoomAndNoPriority) {
+// A new thread gets the program's default, which may be too small.
+TEST_F(Threads, HaveRoom) {
     const auto inAChild = [] {
         alarm(60);
         pthread_attr_t small;
         pthread_attr_init(&small);
         pthread_attr_setstacksize(&small, 1 << 16);
         pthread_setattr_default_np(&small);
-        const sched_param urgent{.sched_priority = 1};
-        sched_setscheduler(0, SCHED_FIFO, &urgent);  // if this user may
-        std::atomic<int> prior = 0;
-        onEightThreads([&] {
+        onEightThreads([] {
             [[maybe_unused]] volatile char room[100'000];
             room[0] = 0;
-            prior += sched_getscheduler(0) == SCHED_FIFO;
         });
-        _exit(prior > 1);
+        _exit(0);
     };
     EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");
 }
 
-// Helpers outlive the call that began them. Who may run elsewhere has others.
-TEST_F(Threads, RunWhereTheCallerMay) {
-    for (const cpu_set_t& callers : {processors(2), all}) {
-        sched_setaffinity(0, sizeof callers, &callers);
+// Helpers outlive the call that began them. Who may run elsewhere, or has another priority, has others.
+TEST_F(Threads, RunWhereAndAsTheCallerDoes) {
+    struct Home {
+        cpu_set_t processors;
+        int policy = sched_getscheduler(0), niceness = getpriority(PRIO_PROCESS, 0);
+        Home() { sched_getaffinity(0, sizeof processors, &processors); }
+        bool operator==(const Home& other) const {
+            return CPU_EQUAL(&processors, &other.processors) && policy == other.policy && niceness == other.niceness;
+        }
+    };
+    const auto call = [] {
+        const Home callers;
         std::atomic<int> others = 0;
-        onEightThreads([&] {
-            cpu_set_t own;
-            sched_getaffinity(0, sizeof own, &own);
-            others += !CPU_EQUAL(&own, &callers);
-        });
+        onEightThreads([&] { others += !(Home() == callers); });
         EXPECT_EQ(others, 0);
-    }
+    };
+    std::thread([&] {
+        call();
+        setpriority(PRIO_PROCESS, 0, 19);
+        call();
+    }).join();
+    std::thread([&] {
+        const sched_param urgent{.sched_priority = 1};
+        sched_setscheduler(0, SCHED_FIFO, &urgent);  // if this user may
+        call();
+    }).join();
+    const cpu_set_t two = processors(2);
+    sched_setaffinity(0, sizeof two, &two);
+    call();
+    sched_setaffinity(0, sizeof all, &all);
+    call();
 }
 
-// Services may forbid a program to change its processors, and end it when it tries.
+// Services may forbid a program to change its processors, and end it when it tries. Others may still do it.
 TEST_F(Threads, NeverMove) {
     const auto inAChild = [] {
         alarm(60);
+        Meeting forbidden(2), moved(2);
+        std::thread other([&] {
+            forbidden.join();
+            const cpu_set_t two = processors(2);
+            sched_setaffinity(getpid(), sizeof two, &two);
+            moved.join();
+        });
         sock_filter filter[] = {BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
                                 BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_sched_setaffinity, 0, 1),
                                 BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_KILL_PROCESS), BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW)};
@@ -280,6 +295,32 @@ TEST_F(Threads, NeverMove) {
         prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0);
         if (prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program) != 0) _exit(1);  // else nothing would be forbidden
         onEightThreads([] {});
+        forbidden.join();
+        moved.join();
+        onEightThreads([] {});
+        _exit(0);
+    };
+    EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");
+}
+
+// A try takes as long as a short call: there is one a second.
+TEST_F(Threads, AreNotAskedForInVain) {
+    const auto inAChild = [] {
+        alarm(60);
+        const Core core({.threads = 8});
+        const auto caller = std::this_thread::get_id();
+        std::atomic<int> others = 0;
+        const auto call = [&] {
+            spread(8, SlicesBegin::anywhere, second, {}, [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
+                others += std::this_thread::get_id() != caller;
+                return vmkmOk;
+            });
+        };
+        refusedThreads = 0;
+        for (int i = 0; i < 1000; ++i) call();
+        if (others != 0 || refusedThreads == 0 || refusedThreads > 100) _exit(1);
+        refusedThreads = -1;
+        while (others == 0) call();
         _exit(0);
     };
     EXPECT_EXIT(inAChild(), testing::ExitedWithCode(0), "");

@@ -8,9 +8,9 @@
 
 #include <algorithm>
 #include <atomic>
-#include <climits>
 #include <ctime>
 #include <string_view>
+#include <type_traits>
 #include <vector>
 
 namespace vmkm {
@@ -18,24 +18,20 @@ namespace {
 
 using namespace std::chrono_literals;
 
-std::atomic<int> callers{0};  // threads that have called, and live
-
 struct alignas(cacheLine) Helper {
     enum State { absent, asleep, awake };
     std::atomic<State> state{absent};
-    std::atomic<std::size_t> home{0};  // see findHome
     sem_t calls;
 
     Helper() { sem_init(&calls, 0, 0); }
     bool takesCall() { return sem_trywait(&calls) == 0; }
-    // For a minute. Without callers, for a second: programs that start a thread for each call soon have another.
+    // False after a second: a program whose main thread has left ends with its last thread, which may be this one.
     bool sleepsUntilCalled() {
         state = asleep;
         timespec end;
         clock_gettime(CLOCK_MONOTONIC, &end);
-        end.tv_sec += callers != 0 ? 60 : 1;
+        ++end.tv_sec;
         const int failure = sem_clockwait(&calls, CLOCK_MONOTONIC, &end);
-        sched_yield();  // to be woken can take the processor from the caller
         state = awake;
         return !failure;
     }
@@ -50,22 +46,29 @@ struct alignas(cacheLine) Helper {
         return state.compare_exchange_strong(before, awake);
     }
 };
-Helper helpers[mostThreads];  // 0 is the caller's place
+Helper helpers[mostTeams * mostThreads];  // a team's follow each other. The first is the caller's place
+
+// The home of each team (see findHome), and in the last 16 bits how many threads it has: helpers, and callers at work. Without any, it is
+// free for another home.
+std::atomic<uint64_t> teams[mostTeams];
+constexpr uint64_t threadsOfTeam = 0xffff;
 
 void* live(void* own) {
     Helper& self = *static_cast<Helper*>(own);
-    // The priority of a real-time caller is not for the next one.
-    const sched_param none{};
-    if (const int policy = sched_getscheduler(0); policy == SCHED_FIFO || policy == SCHED_RR) sched_setscheduler(0, SCHED_OTHER, &none);
+    const auto number = static_cast<int>(&self - helpers), team = number / mostThreads;
+    sched_param priority{};
+    sched_getparam(0, &priority);
+    const bool isRealTime = priority.sched_priority != 0;
     for (bool isCalled = true; isCalled;) {
         while (self.takesCall()) {}  // all are answered at once
         const auto begun = Clock::now();
-        help(static_cast<int>(&self - helpers));
+        help(team, number % mostThreads);
         // Calls often follow calls: so a helper stays awake for a while. A whole millisecond after short calls would take more processor
-        // time than these.
-        const auto awake = std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms);
+        // time than these. With real-time priority, it would let nobody else on its processor meanwhile.
+        const auto awake = isRealTime ? 0us : std::clamp<Clock::duration>(4 * (Clock::now() - begun), 200us, 1ms);
         isCalled = happensWithin(awake, 0us, [&] { return self.takesCall(); }) || self.sleepsUntilCalled() || self.isCalledAtTheEnd();
     }
+    --teams[team];
     return nullptr;
 }
 
@@ -86,12 +89,18 @@ const cpu_set_t processorsOfOpenMP = findProcessorsOfOpenMP();
 
 // A number for where this thread may run, and how urgently: those that it starts have both from it. 0 if it has one processor, which they
 // would take from it.
-std::size_t findHome() {
-    static thread_local const int niceness = sched_getscheduler(0) == SCHED_IDLE ? 20 : getpriority(PRIO_PROCESS, 0);
+uint64_t findHome() {
     cpu_set_t processors = processorsOfOpenMP;
     if (CPU_COUNT(&processors) == 0) sched_getaffinity(0, sizeof processors, &processors);
     if (CPU_COUNT(&processors) == 1) return 0;
-    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&processors), sizeof processors}) + niceness;
+    sched_param realTime{};
+    sched_getparam(0, &realTime);
+    const struct Home {
+        cpu_set_t processors;
+        int64_t policy, niceness, priority;
+    } home{processors, sched_getscheduler(0), getpriority(PRIO_PROCESS, 0), realTime.sched_priority};
+    static_assert(std::has_unique_object_representations_v<Home>);  // no padding
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(&home), sizeof home}) & ~threadsOfTeam;
 }
 
 // Signals that others send are for the program's own threads.
@@ -104,8 +113,8 @@ sigset_t signalsOfOthers() {
 
 std::atomic<time_t> lastFailure{0};  // to start a thread: a try takes as long as a short call, and the next one waits for a second
 
-void start(Helper& helper) {
-    helper.home = findHome();
+void start(int team, Helper& helper) {
+    ++teams[team];
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
     pthread_attr_setdetachstate(&attributes, PTHREAD_CREATE_DETACHED);
@@ -124,43 +133,44 @@ void start(Helper& helper) {
     pthread_t id;
     if (pthread_create(&id, &attributes, live, &helper) != 0) {  // others do the work
         helper.state = Helper::absent;
+        --teams[team];
         lastFailure = time(nullptr);
     }
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
     pthread_attr_destroy(&attributes);
 }
 
-// Where a thread has a value, it is a caller. A thread_local object would not do: its destructor isn't called when the main thread leaves
-// by pthread_exit. Then the program ends with its last thread, which must not be a helper that sleeps.
-pthread_key_t callerKey = PTHREAD_KEYS_MAX;  // none
-[[maybe_unused]] const int hasKey = pthread_key_create(&callerKey, [](void*) {
-    if (--callers != 0) return;
-    for (Helper& helper : helpers) sem_post(&helper.calls);  // it finds that there are no callers
-});
-
-// A child process has none of its parent's helpers, and one thread.
+// A child process has none of its parent's helpers.
 [[maybe_unused]] const int watchesForks = pthread_atfork(nullptr, nullptr, [] {
-    for (Helper& helper : helpers) helper.state = Helper::absent;
-    callers = pthread_getspecific(callerKey) != nullptr;
+    // Only of teams that there were: a process would take 15% longer to start if this wrote to all.
+    for (int k = 0; k < mostTeams * mostThreads && teams[k / mostThreads] != 0; ++k) helpers[k].state = Helper::absent;
+    for (auto& team : teams) team = 0;
 });
 
 }  // namespace
 
-uint64_t findHelpers(int most) {
-    if (!pthread_getspecific(callerKey) && pthread_setspecific(callerKey, &callers) == 0) ++callers;
-    const std::size_t home = findHome();
-    uint64_t found = 0;
-    for (int k = 1; home != 0 && most > 0 && k < mostThreads; ++k) {
-        if (helpers[k].state == Helper::absent || helpers[k].home == home) found |= uint64_t{1} << k, --most;
+int Team::join() {
+    const uint64_t home = findHome();
+    if (home == 0) return none;
+    for (const bool mayBeFree : {false, true}) {
+        for (int team = 0; team < mostTeams; ++team) {
+            uint64_t seen = teams[team];
+            while ((seen & threadsOfTeam) == 0 ? mayBeFree : (seen & ~threadsOfTeam) == home)
+                if (teams[team].compare_exchange_weak(seen, home + (seen & threadsOfTeam) + 1)) return team;
+        }
     }
-    return found;
+    return none;
 }
 
-bool callHelper(int thread) {
-    Helper& helper = helpers[thread];
+Team::~Team() {
+    if (number != none) --teams[number];
+}
+
+bool callHelper(int team, int thread) {
+    Helper& helper = helpers[team * mostThreads + thread];
     const bool isAwake = helper.state == Helper::awake;
     sem_post(&helper.calls);
-    if (lastFailure != time(nullptr) && helper.becomesPresent()) start(helper);
+    if (lastFailure != time(nullptr) && helper.becomesPresent()) start(team, helper);
     return isAwake;
 }
 

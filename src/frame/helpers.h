@@ -4,23 +4,34 @@
 
 #include <chrono>
 #include <cstddef>
-#include <cstdint>
 
 // Helpers: threads that sleep until a caller needs them.
 namespace vmkm {
 
 constexpr int mostThreads = 64;  // for one call. The caller is thread 0, and its helpers have the numbers after it
+constexpr int mostTeams = 16;    // at a time
 constexpr std::size_t cacheLine = 64;
 
-// Up to so many helpers for this thread: a bit for each. They run where it may, for they have that from who starts them, and never move:
-// on a busy machine that takes milliseconds, and services whose system calls are restricted may not ask for it.
-uint64_t findHelpers(int most);
+// Callers that may run on the same processors, and are as urgent, share a team of helpers: threads have both from those that start them.
+// Helpers keep both: to move takes milliseconds on a busy machine, and services may forbid it. While a Team lives, its thread is a caller.
+class Team {
+public:
+    Team() = default;
+    Team(const Team&) = delete;
+    ~Team();
+
+    static constexpr int none = -1;  // if helpers would take the caller's only processor, or all teams are taken
+    const int number = join();
+
+private:
+    static int join();
+};
 
 // Lets that helper call `help`, as soon as it comes. Returns whether it is awake: to wake or to start one takes ten microseconds.
-bool callHelper(int thread);
+bool callHelper(int team, int thread);
 
 // What a helper does when it is called (threads.cpp).
-void help(int thread);
+void help(int team, int thread);
 
 // Whether it happens soon. To wait for it awake is faster than to be woken, which takes longer than a short call. After `alone`, others may
 // use the processor meanwhile: on a busy machine, they keep it for milliseconds.

@@ -59,7 +59,8 @@ class Numbers {
     static_assert(mostThreads <= 64);
 
 public:
-    void fill(uint64_t numbers) { left = numbers; }
+    void clear() { left = 0; }
+    void fill(int first, int last) { left = ~uint64_t{0} << first & ~uint64_t{0} >> (63 - last); }
     bool areLeft() const { return left != 0; }
     // The first from `start` on, and on from 0 after the last.
     std::optional<int> take(int start) {
@@ -72,57 +73,57 @@ public:
     }
 };
 
-// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken, or those of the next call. Only the
-// caller's team works on it: a bit for each helper, and none without a caller.
+// Where helpers find a call. It outlives the call: who comes late finds that all slices are taken, or those of the next call.
 struct alignas(cacheLine) Task {
-    std::atomic<uint64_t> team{0};
+    std::atomic<bool> hasCaller{false};
     Call* call = nullptr;  // which waits until no slice is unfinished: who has taken one may use it
     Numbers slices;        // that nobody has begun
     Numbers helpers;       // that nobody has called
     std::atomic<int> unfinished{0};
 
     // Thread k begins with slice k: in the next call, it finds the same members in its cache.
-    void work(int thread) {
-        if (thread != 0 && !(team >> thread & 1)) return;
-        callHelpers(thread == 0 ? call->toWake : 2);
+    void work(int team, int thread) {
+        callHelpers(team, thread == 0 ? call->toWake : 2);
         while (const auto number = slices.take(thread)) {
             call->complete(*number);
-            if (--unfinished == 0) return unfinished.notify_all();  // the caller may have gone on: the next call may be another team's
+            if (--unfinished == 0) unfinished.notify_all();  // the caller may have gone on: the next slice may be of another call
         }
     }
 
 private:
     // Those that are awake, until so many had to be woken.
-    void callHelpers(int toWake) {
+    void callHelpers(int team, int toWake) {
         while (toWake > 0 && slices.areLeft()) {
             const auto helper = helpers.take(0);
             if (!helper) return;
-            if (!callHelper(*helper)) --toWake;
+            if (!callHelper(team, *helper)) --toWake;
         }
     }
 };
-Task tasks[8];  // for so many callers at once: more keep the processors busy themselves, and work alone
+Task tasks[mostTeams][8];  // for so many callers of a team at once: more keep the processors busy themselves, and work alone
 
 // A child process has none of the calls that other threads were in.
 [[maybe_unused]] const int watchesForks = pthread_atfork(nullptr, nullptr, [] {
-    for (Task& task : tasks) {
-        task.slices.fill(0);
-        task.team = 0;
+    for (auto& ofTeam : tasks) {
+        for (Task& task : ofTeam) {
+            task.slices.clear();
+            task.hasCaller = false;
+        }
     }
 });
 
-vmkmStatusCode completeWithHelpers(Task& task, Call& call) {
+vmkmStatusCode completeWithHelpers(Task& task, int team, Call& call) {
     task.call = &call;
     task.unfinished = call.slices;
-    task.helpers.fill(task.team);
-    task.slices.fill(~uint64_t{0} >> (64 - call.slices));  // last: helpers that are still here from the call before begin at once
+    task.helpers.fill(1, call.slices - 1);
+    task.slices.fill(0, call.slices - 1);  // last: helpers that are still here from the call before begin at once
     const auto begun = Clock::now();
-    task.work(0);
+    task.work(team, 0);
     // Slices take about the same time: what others have begun, they soon complete.
     const auto own = std::min<Clock::duration>(Clock::now() - begun, 100us);
     if (!happensWithin(1ms, own, [&] { return task.unfinished == 0; }))
         while (const int left = task.unfinished) task.unfinished.wait(left);
-    task.team = 0;
+    task.hasCaller = false;
 
     vmkmStatusCode status = vmkmOk;
     unsigned raised = 0;
@@ -143,8 +144,8 @@ bool followsAnother(int64_t nanoseconds) {
 
 }  // namespace
 
-void help(int thread) {
-    for (Task& task : tasks) task.work(thread);
+void help(int team, int thread) {
+    for (Task& task : tasks[team]) task.work(team, thread);
 }
 
 vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scratch scratch, Slice* slice, const void* context) {
@@ -160,17 +161,16 @@ vmkmStatusCode spread(int32_t count, SlicesBegin begin, int64_t nanoseconds, Scr
     if (begin != SlicesBegin::atWholeGroups && count <= threads && nanoseconds / count >= least) group = 1;
     const auto slices = static_cast<int32_t>(std::min({int64_t{threads}, groupsOf(count, group), nanoseconds / least}));
     if (slices <= 1) return alone();
-    const uint64_t helpers = findHelpers(slices - 1);
-    if (helpers == 0) return alone();
+    const Team team;
+    if (team.number == Team::none) return alone();
 
     const std::size_t bytes = (scratch.bytes + cacheLine - 1) / cacheLine * cacheLine;
     const std::unique_ptr<void, decltype(&std::free)> memory(bytes ? std::aligned_alloc(cacheLine, bytes * slices) : nullptr, &std::free);
     if (bytes && !memory) return alone();
     const auto toWake = static_cast<int>(std::min<int64_t>(slices, 1 + nanoseconds / forEachWoken));
     Call call{slice, context, count, group, slices, {memory.get(), bytes}, _mm_getcsr(), toWake};
-    for (Task& task : tasks) {
-        uint64_t none = 0;
-        if (task.team.compare_exchange_strong(none, helpers)) return completeWithHelpers(task, call);
+    for (Task& task : tasks[team.number]) {
+        if (!task.hasCaller.exchange(true)) return completeWithHelpers(task, team.number, call);
     }
     return alone();
 }
