@@ -16,6 +16,14 @@
 // The caller never waits for a helper to come: it begins at once, and completes every slice that nobody has begun. So threads cost little
 // where they can't make a call faster: on a busy machine, or with fewer processors than threads.
 namespace vmkm {
+
+// They tell a program's thread sanitizer, which does not see our threads wait for each other, that what came before a release comes before
+// what follows an acquire. Other programs don't have them.
+extern "C" {
+[[gnu::weak]] void __tsan_acquire(void*);
+[[gnu::weak]] void __tsan_release(void*);
+}
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -47,9 +55,11 @@ struct Call {
         const int64_t first = groups * number / slices * group;
         const int64_t end = std::min<int64_t>(count, groups * (number + 1) / slices * group);
         const Scratch own{static_cast<char*>(scratch.base) + number * scratch.bytes, scratch.bytes};
+        if (__tsan_acquire) __tsan_acquire(this);
         _mm_setcsr(mode);
         results[number].status = slice(context, static_cast<int32_t>(first), static_cast<int32_t>(end - first), own);
         results[number].raised = _mm_getcsr() & _MM_EXCEPT_MASK;
+        if (__tsan_release) __tsan_release(this);
     }
 };
 
@@ -113,6 +123,7 @@ Task tasks[mostTeams][8];  // for so many callers of a team at once: more keep t
 });
 
 vmkmStatusCode completeWithHelpers(Task& task, int team, Call& call) {
+    if (__tsan_release) __tsan_release(&call);
     task.call = &call;
     task.unfinished = call.slices;
     task.helpers.fill(1, call.slices - 1);
@@ -124,6 +135,7 @@ vmkmStatusCode completeWithHelpers(Task& task, int team, Call& call) {
     if (!happensWithin(1ms, own, [&] { return task.unfinished == 0; }))
         while (const int left = task.unfinished) task.unfinished.wait(left);
     task.hasCaller = false;
+    if (__tsan_acquire) __tsan_acquire(&call);
 
     vmkmStatusCode status = vmkmOk;
     unsigned raised = 0;
