@@ -9,19 +9,20 @@ namespace {
 // The same matrices in both ways, and a pointer to each plane.
 template <class T, int N> struct Matrices {
     Array<T, N, N> rows;
-    std::vector<T> elements;
+    std::vector<T> planes;
     std::vector<T*> pointers;
 
-    explicit Matrices(int count) : rows(random<T, N, N>(count)), elements(std::size_t(N) * N * count) {
+    explicit Matrices(int count) : rows(random<T, N, N>(count)), planes(std::size_t(N) * N * count) {
+        for (auto& member : rows) member.diagonal().array() += 3;  // which makes them regular
         for (int e = 0; e < N * N; ++e) {
-            pointers.push_back(elements.data() + std::size_t(e) * count);
-            for (int k = 0; k < count; ++k) pointers[e][k] = rows[k].data()[e] += e % (N + 1) ? 0 : 3;
+            pointers.push_back(&planes[std::size_t(e) * count]);
+            for (int k = 0; k < count; ++k) pointers[e][k] = rows[k].data()[e];
         }
     }
     int32_t count() const { return static_cast<int32_t>(rows.size()); }
     auto inPlanes() {
         constexpr int32_t size = sizeof(T);
-        return std::tuple{elements.data(), size, N * count() * size, count() * size};
+        return std::tuple{planes.data(), size, N * count() * size, count() * size};
     }
     auto byPointer() { return std::tuple{pointers.data(), 0, int32_t{sizeof(T)}}; }
 };
@@ -60,12 +61,16 @@ template <class T, int N> struct InverseByPointer : InverseInPlanes<T, N> {
     vmkmStatusCode ours() { return this->with(vmkmInvert_ma_32f_P, vmkmInvert_ma_64f_P, this->a.byPointer(), this->results.byPointer()); }
 };
 
+// 1024 members are a case of their own: their planes are in each other's way in the caches. 100,000 lie beyond most of them.
 template <template <class T, int N> class Case> bool againstRows(const std::string& name) {
     const auto orders = [&]<class T, int... n>(T, const std::string& type, std::integer_sequence<int, n...>) {
-        return (against<Case<T, n>>("rows", name + type + "/" + std::to_string(n) + "/planes", 1000) && ...);
+        for (int count : {1000, 1024, 100000})
+            (against<Case<T, n>>("rows", name + type + "/" + std::to_string(n) + "/planes/" + std::to_string(count), count), ...);
     };
     constexpr std::integer_sequence<int, 2, 3, 4, 6> all;
-    return orders(0.0f, "_32f", all) && orders(0.0, "_64f", all);
+    orders(0.0f, "_32f", all);
+    orders(0.0, "_64f", all);
+    return true;
 }
 const bool registered[] = {againstRows<ProductInPlanes>("Mul_mama"), againstRows<ProductByPointer>("Mul_mama_P"),
                            againstRows<InverseInPlanes>("Invert_ma"), againstRows<InverseByPointer>("Invert_ma_P")};

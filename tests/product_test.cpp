@@ -142,6 +142,7 @@ TEST(Product, AddsInTheStatedOrder) {
                         for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);
                         expectProducts<T, as>(product, rows, inner, columns, 50, inPlanes);
                     }
+            if (as == As::standard) expectProducts<T, as>(product, 4, 4, 4, 512, inPlanes);  // planes a multiple of 4096 bytes apart
         });
     });
 }
@@ -187,6 +188,39 @@ TEST(Product, TakesMatricesColumnByColumn) {
             test.template operator()<As::standard>();
             test.template operator()<As::perObject>();
         });
+    });
+}
+
+// A pointer to each element of objects that are described by strides.
+template <class T, Kind kind> class Pointers {
+    std::vector<T*> table;
+
+public:
+    explicit Pointers(Objects<T, As::standard, kind>& objects) {
+        T* const base = std::get<0>(objects.args());
+        for (int i = 0; i < objects.rows; ++i)
+            for (int j = 0; j < objects.columns; ++j)
+                table.push_back(base + (i * objects.rowStride + j * objects.elemStride) / int{sizeof(T)});
+    }
+    auto args() const {
+        if constexpr (kind == Kind::matrices) return std::tuple{table.data(), 0, int{sizeof(T)}};
+        else return std::tuple{table.data(), 0};
+    }
+};
+
+TEST(Product, TakesPointersToPlanesOfOneBlock) {
+    forEveryProduct([&](const auto& product) {
+        if constexpr (product.array)
+            inBothTypes([&]<class T>() {
+                for (const auto& [rows, inner, columns] : {std::tuple{3, 3, 3}, {1, 4, 2}, {5, 1, 7}, {4, 7, 1}}) {
+                    auto o = product.template operands<T, As::standard>(rows, inner, columns, 50, inPlanes);
+                    product.multiply(o.a, o.b, o.d);
+                    const auto byStrides = takeBits(o.d);
+                    const Pointers a(o.a), b(o.b), d(o.d);
+                    call(product.functions.template get<T, As::perElement>(), a, o.a.columns, o.a.rows, b, o.b.columns, o.b.rows, d, 50);
+                    EXPECT_EQ(takeBits(o.d), byStrides) << rows << 'x' << inner << 'x' << columns;
+                }
+            });
     });
 }
 
@@ -246,11 +280,16 @@ TEST(Product, WorksInPlaceOnSmallSquares) {
             constexpr bool tataByElement = kind1 == kind2 && kind1 == Kind::matrices && transposed2 && as == As::perElement;
             for (int n = 3; n <= 6; ++n)
                 for (const Gaps& gaps : {adjacent, apart, inPlanes}) {
-                    const int members = gaps.planes ? 19 : 3;
+                    const int members = gaps.planes ? 115 : 3;
                     auto first = product.template operands<T, as>(n, n, n, members, gaps);
                     auto second = product.template operands<T, as>(n, n, n, members, gaps);
                     if constexpr (kind1 == result && (!transposed1 || tataByElement)) inPlace(product, first, first.a);
                     if constexpr (kind2 == result) inPlace(product, second, second.b);
+                    if constexpr (kind1 == result && !transposed1 && as != As::perElement) {
+                        auto secondByColumns = product.template operands<T, as>(n, n, n, 3);
+                        layByColumns(secondByColumns.b);
+                        inPlace(product, secondByColumns, secondByColumns.a);
+                    }
                     if constexpr (kind2 == result && as != As::perElement) {
                         auto byColumns = product.template operands<T, as>(n, n, n, 3);
                         layByColumns(byColumns.b);
