@@ -56,7 +56,7 @@ template <int columns, class T> [[gnu::noinline]] void multiplyInPortions(Operan
     Row rowsOfB[portion];
     const Adjacent adjacent = of.adjacent();
     for (int first = 0; first < of.rows; first += someRows) {
-        std::array<Row, 8> waiting[someRows]{};
+        std::array<Row, 8> waiting[someRows]{};  // as many as any steps have
         for (std::ptrdiff_t begin = 0; begin < of.inner; begin += portion) {
             const std::ptrdiff_t terms = std::min<std::ptrdiff_t>(portion, of.inner - begin);
             loadRowsOfB<columns>(rowsOfB, {of.b.at(begin, 0), of.b.rowStride, of.b.elemStride}, terms, adjacent);

@@ -119,14 +119,13 @@ void multiplySmallSquares(std::ptrdiff_t count, const Operands<T, View>& of) {
     squareKernels<T, View, adjacent>[of.inner - 2](count, of, {.inTurn = of.inner});
 }
 
-// Whether the transposed products may be computed in their place. Where d lies on a square b, rows of b are then read after others of d are
-// written: so row i of d must replace row i of b, which it doesn't if b is used transposed. Matrices of pointers are read whole before,
-// and an array b that begins elsewhere is not written to.
+// Whether to compute the transposed products in their place. Where d lies on a square b, rows of b are then read after others of d are
+// written: so row i of d must replace row i of b, which it doesn't if b is used transposed. An array b that begins elsewhere is not written
+// to. A single b stays as it is: where others share it, its rows are read once. Matrices of pointers are read whole before.
 template <class T, template <class> class View> bool mayTurn(const Operands<T, View>& of) {
-    if constexpr (isStandard<View<T>>)  // saves time where a lies column by column
-        if (of.a.rowStride == sizeof(T) && !of.b.isSingle() && of.b.base != of.d.base) return true;
     if constexpr (isPerElement<View<T>>) return true;
-    else return of.rows > mostInPlace || !of.areSquares(of.rows) || of.b.rowStride == of.d.rowStride;
+    else if (of.rows > mostInPlace || !of.areSquares(of.rows) || of.b.rowStride == of.d.rowStride) return true;
+    else return !of.b.isSingle() && of.b.member(0).base != of.d.member(0).base;
 }
 
 }  // namespace vmkm::product
