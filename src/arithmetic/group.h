@@ -83,25 +83,41 @@ auto groupView(const View& view, std::ptrdiff_t first, const std::array<std::ptr
     }
 }
 
-// A whole group of an array in planes, from this member on: the same element of all of them is read and written at once.
-template <class Member, std::size_t size, Elements how> struct PlanesGroup : Member {
-    using Place = decltype(Member{}.at(0, 0));
-    using Element = std::remove_const_t<std::remove_pointer_t<Place>>;
+// Whether arrays lie in planes. Single matrices have no say, for they were read before; nor have views of other elements than T, as pivots.
+template <class T, class... Views> bool areInPlanes(const Views&... views) {
+    return ((OfAnotherType<Views, T> || views.isSingle() || isInPlanes(views)) && ...);
+}
+// Whether to ask: code for planes is not made where the answer is known.
+template <Elements elements, class... Views>
+constexpr bool mayBeInPlanes = elements != Elements::adjacent && (requires { &Views::objStride; } && ...);
+
+// A whole group of an array in planes, which begins with its first member: the same element of all members is read and written at once.
+template <class View, int size, Elements how> struct PlanesGroup : View {
+    using Element = std::remove_const_t<typename View::Element>;
     static constexpr int lanes = size;
     static constexpr Elements elements = how;
 
-    Place first(std::ptrdiff_t i, std::ptrdiff_t j) const { return this->at(i, j); }
-    Member operator[](int l) const {
-        Member member = *this;
-        if constexpr (requires { member.base; }) member.base += l;
-        else member.offset += l * sizeof(Element);
-        return member;
-    }
+    auto operator[](int l) const { return this->member(l); }
 };
-template <class Members> constexpr bool areInPlanes = requires(Members members) { members.first(0, 0); };
+template <class Members> constexpr bool isPlanesGroup = false;
+template <class View, int size, Elements how> constexpr bool isPlanesGroup<PlanesGroup<View, size, how>> = true;
+
+// The group that begins with member `first`. One of other elements than T is like any other.
+template <class T, int lanes, Elements elements, class View> auto planesGroup(const View& view, std::ptrdiff_t first) {
+    if constexpr (OfAnotherType<View, T>) {
+        return groupView(view, first, groupOf<lanes>(lanes));
+    } else {
+        PlanesGroup<View, lanes, elements> group{view.from(first)};
+        group.objStride = sizeof(T);  // which GCC now knows
+        return group;
+    }
+}
 
 // ---- Their rows ----
 // Row i of every member, or row i(l) of member l.
+
+// Whether it is one register for each element.
+template <class Members, class Row> constexpr bool isRowOfPlanes = isPlanesGroup<Members> && !std::is_invocable_v<Row, int>;
 
 // The places of its elements: place(l, j) is that of element j of member l.
 template <class Members, class Row> auto placesOf(const Members& members, const Row& i) {
@@ -122,8 +138,8 @@ template <class Members> constexpr int columnsAtOnce = Members::elements == Elem
 template <class Number, class Values, class Members, class Row>
 void loadRow(const Values& values, const Members& from, const Row& i, Number n) {
     using T = typename Members::Element;
-    if constexpr (requires { from.first(i, 0); })
-        return forEachBelow(n, [&](auto j) { values[j] = loadRegister<RealOf<T, Members::lanes>>(from.first(i, j)); });
+    if constexpr (isRowOfPlanes<Members, Row>)
+        return forEachBelow(n, [&](auto j) { values[j] = loadRegister<RealOf<T, Members::lanes>>(from[0].at(i, j)); });
     const auto place = placesOf(from, i);
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];
@@ -139,8 +155,8 @@ template <int n, class Real, class Members, class Row> void loadRow(Real* values
 template <class Number, class Values, class Members, class Row>
 void storeRow(const Values& values, const Members& to, const Row& i, Number n) {
     using T = typename Members::Element;
-    if constexpr (requires { to.first(i, 0); })
-        return forEachBelow(n, [&](auto j) { storeRegister(to.first(i, j), RealOf<T, Members::lanes>(values[j])); });
+    if constexpr (isRowOfPlanes<Members, Row>)
+        return forEachBelow(n, [&](auto j) { storeRegister(to[0].at(i, j), RealOf<T, Members::lanes>(values[j])); });
     const auto place = placesOf(to, i);
     inBlocks<columnsAtOnce<Members>>(n, [&]<int columns>(std::ptrdiff_t first) {
         RealOf<T, Members::lanes> block[columns];

@@ -17,9 +17,14 @@ using RealOf =
 
 // ---- Whole registers ----
 
-// A register, or another value, that begins at any address.
+// A register, two of them, or another value, that begins at any address.
 template <class Value, class T> Value loadRegister(const T* first) {
-    return *reinterpret_cast<const Anywhere<Value>*>(first);  // as `load` does it; here, GCC makes better code of this form
+    if constexpr (requires { Value{}.a; }) {
+        using Half = decltype(Value{}.a);
+        return {loadRegister<Half>(first), loadRegister<Half>(first + lanesOf<Half>)};
+    } else {
+        return *reinterpret_cast<const Anywhere<Value>*>(first);  // as `load` does it; here, GCC makes better code of this form
+    }
 }
 template <class T, class Value> void storeRegister(T* first, const Value& value) {
     std::memcpy(static_cast<void*>(first), &value, sizeof value);

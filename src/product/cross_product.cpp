@@ -22,8 +22,8 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
                 loadRow<3>(vector.data(), group, 0);
                 return vector;
             };
-            const auto usual = [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>& group) {
-                return groupView<elements>(knownArray(vectors), begin, group);
+            const auto usual = [](const auto& vectors, std::ptrdiff_t first, const Group<lanes>& group) {
+                return groupView<elements>(knownArray(vectors), first, group);
             };
             Triple a = read(usual(x, 0, {})), b = read(usual(y, 0, {}));  // singles are read once
             const auto multiply = [&](std::ptrdiff_t first, std::ptrdiff_t count, const auto& groupOf) {
@@ -35,12 +35,11 @@ template <class X, class Y, template <class> class ChecksOf = Usual> struct Cros
                 });
             };
             std::ptrdiff_t whole = 0;
-            if constexpr (lanes > 1 && elements != Elements::adjacent)
-                if (isInPlanes(results) && (!X::array || isInPlanes(x)) && (!Y::array || isInPlanes(y))) {
+            if constexpr (Result::array && mayBeInPlanes<elements, decltype(x), decltype(y), decltype(results)>)
+                if (areInPlanes<T>(x, y, results)) {
                     whole = members - members % lanes;
-                    multiply(0, whole, [](const auto& vectors, std::ptrdiff_t begin, const Group<lanes>&) {
-                        const auto first = vectors.member(begin);
-                        return PlanesGroup<std::remove_const_t<decltype(first)>, lanes, elements>{first};
+                    multiply(0, whole, [](const auto& vectors, std::ptrdiff_t first, const auto&) {
+                        return planesGroup<T, lanes, elements>(vectors, first);
                     });
                 }
             multiply(whole, members - whole, usual);

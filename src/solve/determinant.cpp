@@ -21,7 +21,6 @@ template <bool ownAdditions, class T, int n> [[gnu::noinline]] Unbounded<T> unbo
 
 template <class T> struct Determinants : Algorithm<T, vmkmOk> {
     Scratch scratch;  // the caller's, for orders that are too large for a buffer
-    template <class Size> static constexpr bool addsByElements = haveOwnAdditions(Size::width, Elements::strided);
 
     explicit Determinants(Scratch scratch) : scratch(scratch) {}
 

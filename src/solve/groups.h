@@ -28,9 +28,6 @@ template <class T, vmkmStatusCode status, int largestOrder = largestKnownOrder> 
     }
     // Whether algorithm(shape, sources...) has room for members of this shape. Others are always computed carefully.
     static bool fits(Shape shape) { return Buffer<T, Shape>::fits(shape); }
-    // Whether groups in planes are worth a function of their own, and whether it depends on the description.
-    template <class Size> static constexpr bool planesPay = requires { requires Size::width.value <= largestKnownOrder; };
-    template <class Size> static constexpr bool addsByElements = false;
     // Whether it is worth calling for one member, too, before `carefully`.
     static constexpr bool isQuickerAlone = true;
 };
@@ -72,20 +69,12 @@ template <class Algorithm, class Size, class... Operands>
 [[gnu::noinline]] bool endsInDoubtAgain(const Algorithm& algorithm, Size size, const Operands&... operands) {
     return endsInDoubt(algorithm, size, operands...);
 }
-// There, groups in planes are like any other.
-template <class Members> const Members& asUsual(const Members& members) { return members; }
-template <class T, std::size_t size, Elements how>
-PerElementGroupView<T, size> asUsual(const PlanesGroup<PerElementMatrix<T>, size, how>& members) {
-    PerElementGroupView<T, size> usual{members.table, {}, members.rowStep, members.elemStep};
-    for (std::size_t l = 0; l < size; ++l) usual.offsets[l] = members[l].offset;
-    return usual;
-}
 // Computes a group, or one member, and stores the results unless one is in doubt. Returns whether one is.
 template <class Algorithm, class Size, class... Operands>
 bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
     const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
     if (found.inDoubt) {
-        if constexpr (requires { algorithm.again(size); }) return endsInDoubtAgain(algorithm.again(size), size, asUsual(operands)...);
+        if constexpr (requires { algorithm.again(size); }) return endsInDoubtAgain(algorithm.again(size), size, operands...);
         else return true;
     }
     withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
@@ -132,39 +121,6 @@ template <class Size, class View> decltype(auto) viewFor(const View& view) {
     else return anyView(view);
 }
 
-// An array in planes. Whatever its description, it has a pointer for each of them, so that one compiled kernel serves all.
-template <class T> struct PlanesView : PerElementView<T> {};
-template <Elements elements, class T, std::size_t lanes>
-auto groupView(const PlanesView<T>& view, std::ptrdiff_t first, const std::array<std::ptrdiff_t, lanes>&) {
-    return PlanesGroup<PerElementMatrix<T>, lanes, elements>{view.member(first)};
-}
-
-// An operand of T as such a view. Others, as pivots, stay as they are.
-template <class T, class View> class InPlanes {
-    using Element = std::remove_pointer_t<decltype(std::declval<View>().member(0).at(0, 0))>;
-    Element* places[largestKnownOrder * largestKnownOrder];
-
-public:
-    PlanesView<Element> view;
-    [[gnu::noinline]] InPlanes(const View& given, int order) {
-        if constexpr (requires { given.table; }) {
-            view = {given};
-        } else {
-            for (int i = 0, e = 0; i < order; ++i)
-                for (int j = 0; j < order; ++j, ++e) places[e] = given.member(0).at(i, j);
-            view = {{places, 0, given.objStride, order, 1}};
-        }
-    }
-    InPlanes(const InPlanes&) = delete;  // `view` refers to it
-};
-template <class T, OfAnotherType<T> View> struct InPlanes<T, View> {
-    const View& view;
-    InPlanes(const View& view, int) : view(view) {}
-};
-// Whether an operand may be seen so, and whether that is right. A single matrix has been read before.
-template <class View> constexpr bool mayBeInPlanes = requires(View view) { view.objStride; };
-template <class T, class View> bool suitsPlanes(const View& view) { return OfAnotherType<View, T> || view.isSingle() || isInPlanes(view); }
-
 // How many members of this size are computed side by side. Larger ones in two registers: while one waits for a root or a quotient, the
 // other computes.
 template <class T, class Size> constexpr int lanesFor = std::is_same_v<Size, Shape> ? 2 * fullLanes<T> : fullLanes<T>;
@@ -186,6 +142,20 @@ template <Elements elements, class Algorithm, class Size, class... Views>
     }
     return first;
 }
+// The same for whole groups in planes. Returns the first member of what is left. With a choice in each row instead, other layouts would
+// take up to 1.8 times as long.
+template <Elements elements, class Algorithm, class Size, class... Views>
+[[gnu::noinline]] std::ptrdiff_t computePlanesUntilDoubt(const Algorithm& algorithm, Size size, std::ptrdiff_t first, std::ptrdiff_t count,
+                                                         const Views&... views) {
+    using T = typename Algorithm::Number;
+    constexpr int lanes = lanesFor<T, Size>;
+    const auto groupEndsInDoubt = [&, ... own = views](std::ptrdiff_t k) {
+        return endsInDoubt(algorithm, size, withKnownSteps(size, planesGroup<T, lanes, elements>(own, k))...);
+    };
+    for (; first + lanes <= count; first += lanes)
+        if (groupEndsInDoubt(first)) break;
+    return first;
+}
 
 // Returns whether a member fails.
 template <Elements elements, class Algorithm, class... Views>
@@ -196,18 +166,13 @@ template <Elements elements, class Algorithm, class... Views>
     while (first < count) {
         int alone = 1;  // how many follow that are computed alone: one without a group, or a group in doubt
         const auto computeGroups = [&]<class Size>(Size size) {
-            constexpr int lanes = lanesFor<T, Size>;
-            if constexpr (elements != Elements::adjacent && Algorithm::template planesPay<Size> && (mayBeInPlanes<Views> && ...)) {
-                const std::ptrdiff_t whole = count - (count - first) % lanes;
-                if (whole - first >= 8 && (suitsPlanes<T>(views) && ...)) {  // of fewer, one would hardly save what it takes to find them
-                    constexpr Elements how = Algorithm::template addsByElements<Size> ? elements : Elements::perElement;
-                    first = computeUntilDoubt<how>(algorithm, size, first, whole, InPlanes<T, Views>(views, size.width).view...);
-                    alone = first < whole ? lanes : 0;
-                    return;
+            alone = lanesFor<T, Size>;
+            if constexpr (mayBeInPlanes<elements, Views...>)
+                if (areInPlanes<T>(views...)) {
+                    first = computePlanesUntilDoubt<elements>(algorithm, size, first, count, views...);
+                    if (first + alone <= count) return;  // a whole group is left, which is in doubt
                 }
-            }
             first = computeUntilDoubt<elements>(algorithm, size, first, count, viewFor<Size>(views)...);
-            alone = lanes;
         };
         const bool isKnown = algorithm.withKnownOrder(shape, computeGroups);
         if (!isKnown && count >= fullLanes<T> && algorithm.fits(shape)) computeGroups(shape);

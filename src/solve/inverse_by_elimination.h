@@ -134,7 +134,8 @@ template <class Real, class Size> struct InversesByElimination {
     template <class Destination> void storeTo(const Destination& destination) const {
         for (int k = 0; k < size.width; ++k) {
             const auto row = [&](int l) { return columns.place(k, l); };
-            if constexpr (takesWholeRows<Destination>) storeRow(rowAt(k, columns, columns.places), destination, k, size.width);
+            if constexpr (takesWholeRows<Destination> && !std::is_same_v<Size, Shape>)
+                storeRow(rowWhere(columns, [&](int i) { return columns.places[i] == forAll<Real>(k); }), destination, k, size.width);
             else storeRow(columns[k], destination, row, size.width);
         }
     }

@@ -78,16 +78,19 @@ template <class Rows, class Members, class Size> void storeRows(Rows& rows, cons
     forEachBelow(size.height, [&](auto i) { storeRow(rows[i], to, i, size.width); });
 }
 
-// Whether it takes less time to bring the rows of all members into one order than to write each to its place.
-template <class Members> constexpr bool takesWholeRows = areInPlanes<Members> && sizeof(typename Members::Element) == 4;
-// Row i of that order: of each member, the row k whose place that is.
-template <class Real, int n> std::array<Real, n> rowAt(int i, const SquareOf<Real, n>& rows, const Real (&places)[n]) {
+// Of each member the row k for which isRow(k) holds.
+template <class Real, int n, class IsRow> std::array<Real, n> rowWhere(const SquareOf<Real, n>& rows, const IsRow& isRow) {
     std::array<Real, n> row;
     std::copy_n(rows[0], n, row.data());
-    for (int k = 1; k < n; ++k)
-        for (int j = 0; j < n; ++j) row[j] = choose(places[k] == forAll<Real>(i), rows[k][j], row[j]);
+    for (int k = 1; k < n; ++k) {
+        const Mask<Real> chosen = isRow(k);
+        for (int j = 0; j < n; ++j) row[j] = choose(chosen, rows[k][j], row[j]);
+    }
     return row;
 }
+// Whether rows that go to a place of their own in each member are brought into that order first: floats in planes take up to 1.4 times as
+// long without.
+template <class Members> constexpr bool takesWholeRows = isPlanesGroup<Members> && sizeof(typename Members::Element) == 4;
 
 // Sums from here on are right even if some of their terms have vanished because they were too small.
 template <class T> constexpr T leastUsual = std::numeric_limits<T>::min() / std::numeric_limits<T>::epsilon();

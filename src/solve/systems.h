@@ -105,9 +105,6 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
     // A shared matrix needs no room.
     static bool fits(Shape shape) { return shared ? shape.height <= mostEquations<Shape> : Buffer<T, Shape>::fits(shape); }
     static constexpr bool isQuickerAlone = false;  // `carefully` begins in the same way
-    // Rows in orders of their own are read one by one.
-    template <class Size>
-    static constexpr bool planesPay = Algorithm<T, vmkmOk>::template planesPay<Size> && (shared || std::is_base_of_v<RowsInOrder, Solver>);
 
     template <int n, class B, class... M> auto operator()(Order<n> size, const B& b, const M&... matrix) const {
         static_assert(n <= largestKnownOrder, "Factors have no room for it");
