@@ -28,10 +28,21 @@ template <class T, Elements elements, bool array, bool shared> struct LUSolver {
 
     template <class Size, class Rows, class M, class Pivots>
     static void load(Size size, Rows& rows, const M& from, const Pivots& pivotOrder) {
-        forEachBelow(size.height, [&](int i) {
-            const auto row = [&](int l) { return place(pivotOrder[l], i); };
-            loadRow(rows[i], from, row, size.width);
-        });
+        if constexpr (isPlanesGroup<M> && mostEquations<Size> <= M::lanes) {  // one by one, elements take up to 1.5 times as long
+            using Real = RealOf<T, M::lanes>;
+            SquareOf<Real, Size::width> stored;
+            loadRows(stored, from, size);
+            for (int i = 0; i < size.height; ++i) {
+                const auto places = loadLanes<M::lanes, int32_t>([&](int l) { return pivotOrder[l].at(0, i); });
+                const Real chosen = __builtin_convertvector(places, Real);
+                std::ranges::copy(rowWhere(stored, [&](int k) { return chosen == forAll<Real>(k); }), rows[i]);
+            }
+        } else {
+            forEachBelow(size.height, [&](int i) {
+                const auto row = [&](int l) { return place(pivotOrder[l], i); };
+                loadRow(rows[i], from, row, size.width);
+            });
+        }
         if (std::is_same_v<Size, Shape> || !multiplies(size.height)) return;
         for (int i = 0; i < size.height; ++i) rows[i][i] = 1 / rows[i][i];
     }
