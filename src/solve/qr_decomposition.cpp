@@ -13,22 +13,14 @@ constexpr Stepping ofProducts{4, 4}, ofSquares{8, 8};
 // The elements of a row from `first` on that Columns holds: one, or as many as fill one or two registers.
 template <class Real, class Columns> struct ColumnsOf {
     static constexpr int width = sizeof(Columns) / sizeof(Real);
-    static constexpr bool areTwoRegisters = width > 1 && requires { Columns::a; };
 
     template <class Element> static Columns load(const Element* first) {
         if constexpr (width == 1) return *first;
-        else if constexpr (!areTwoRegisters) return loadRegister<Columns>(first);
-        else return {loadRegister<decltype(Columns::a)>(first), loadRegister<decltype(Columns::b)>(first + width / 2)};
+        else return loadRegister<Columns>(first);
     }
     template <class Element> static void store(Element* first, const Columns& columns) {
-        if constexpr (width == 1) {
-            *first = columns;
-        } else if constexpr (!areTwoRegisters) {
-            storeRegister(first, columns);
-        } else {
-            storeRegister(first, columns.a);
-            storeRegister(first + width / 2, columns.b);
-        }
+        if constexpr (width == 1) *first = columns;
+        else storeRegister(first, columns);
     }
 };
 
@@ -60,8 +52,7 @@ template <Stepping by, class Real, class Rows> void reflectOthers(Rows& a, int k
     int j = k + 1;
     if constexpr (std::is_floating_point_v<Real> && std::is_pointer_v<std::decay_t<decltype(a[0])>> && by != inTurn) {
         using Register = Lanes<T, fullLanes<T>>;
-        static_assert(std::is_const_v<Rows>, "hand over rowsOf(buffer): what happens in a copy of a matrix is lost");
-        auto own = a;  // where the matrix lies stays in registers
+        const auto own = rowsOf(a);  // where the matrix lies stays in registers
         for (; j + 4 * fullLanes<T> <= width; j += 4 * fullLanes<T>) reflect<by, Twice<Register>, 2>(own, k, j, height, coefficient);
         for (; j + fullLanes<T> <= width; j += fullLanes<T>) reflect<by, Register, 1>(own, k, j, height, coefficient);
     }
@@ -127,17 +118,10 @@ template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a
 }
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
-    template <class Real, int n> static bool compute(Order<n> size, Buffer<Real, Order<n>>& a) {
-        static_assert(n <= 6, "larger orders add up like a Shape");
-        return any(decompose<inTurn, false, Real>(a, size));
-    }
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
-        if constexpr (std::is_same_v<Real, T>) {
-            const auto rows = rowsOf(a);
-            return decompose<ofProducts, false, T>(rows, size);
-        } else {
-            return any(decompose<ofProducts, false, Real>(a, size));
-        }
+        constexpr Stepping by = requires { requires Size::width.value <= 6; }
+        ? inTurn : ofProducts;
+        return any(decompose<by, false, Real>(a, size));
     }
     template <class Size, class Source> auto operator()(Size size, const Source& src) const {
         FoundRows<RealOf<T, Source::lanes>, Size> found(size);

@@ -70,6 +70,7 @@ template <class T> auto rowsOf(Buffer<T, Shape>& buffer) {
     constexpr std::ptrdiff_t size = sizeof(T);
     return inPlace<Elements::adjacent>(Matrix<T>{buffer[0], buffer.stride * size, size});
 }
+template <Elements elements, class M> auto rowsOf(const RowsInPlace<elements, M>& rows) { return rows; }
 
 template <class Rows, class Members, class Size> void loadRows(Rows& rows, const Members& from, Size size) {
     forEachBelow(size.height, [&](auto i) { loadRow(rows[i], from, i, size.width); });
