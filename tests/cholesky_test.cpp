@@ -17,7 +17,7 @@ constexpr auto solveMv = VMKM_SINGLES(vmkmCholeskyBackSubst_mv);
 constexpr auto solveMva = VMKM_ARRAYS(vmkmCholeskyBackSubst_mva);
 constexpr auto solveMava = VMKM_ARRAYS(vmkmCholeskyBackSubst_mava);
 
-const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
+const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}, inPlanes};
 constexpr int count = 7;  // a group in vector registers, and some behind it
 
 // Positive definite below and on the diagonal. Nothing above it may be read: elements there are NaN, pointers to them null.

@@ -23,7 +23,7 @@ template <class T> using Rows = std::vector<std::vector<T>>;
 using Order = std::vector<int32_t>;
 
 constexpr int sizes[] = {1, 2, 3, 4, 5, 6, 7, 12, 33};
-const Gaps gaps[] = {{}, {.row = 1, .object = 2, .shift = 1}, {.elem = 1}};
+const Gaps gaps[] = {{}, {.row = 1, .object = 2, .shift = 1}, {.elem = 1}, inPlanes};
 constexpr int count = 11;  // members: some behind the last group of four or two
 
 // The rows of member k, and the other way round.

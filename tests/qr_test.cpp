@@ -23,7 +23,7 @@ struct Size {
 };
 const Size sizes[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4},  {5, 5},  {6, 6},    {7, 7},   {13, 13},
                       {1, 4}, {3, 4}, {5, 6}, {6, 20}, {9, 11}, {2, 1100}, {33, 33}, {13, 100}};
-const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}};
+const Gaps someGaps[] = {{}, {.row = 1, .object = 1, .shift = 1}, {.elem = 1, .row = 1}, inPlanes};
 constexpr int count = 7;  // a group in vector registers, and some behind it
 
 // Every other matrix starts with a negative element: the reflections have a choice of signs.
