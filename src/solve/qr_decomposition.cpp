@@ -119,8 +119,8 @@ template <class T, class Rows> [[gnu::noinline]] bool failsInUnits(const Rows& a
 
 template <class T> struct QRDecomposition : Algorithm<T, vmkmErrZeroDivisor> {
     template <class Real, class Size> static bool compute(Size size, Buffer<Real, Size>& a) {
-        constexpr Stepping by = requires { requires Size::width.value <= 6; }
-        ? inTurn : ofProducts;
+        static_assert(largestKnownOrder == 6, "larger orders add up like a Shape");
+        constexpr Stepping by = std::is_same_v<Size, Shape> ? ofProducts : inTurn;
         return any(decompose<by, false, Real>(a, size));
     }
     template <class Size, class Source> auto operator()(Size size, const Source& src) const {
