@@ -341,6 +341,33 @@ TEST(GeneralEigen, VectorsHoldInTheCallersUnits) {
     });
 }
 
+// Polynomials with slow poles. Only balanced units keep these, but they leave nothing of the vectors.
+TEST(GeneralEigen, BalancingSpoilsNoVectors) {
+    inBothTypes([]<class T>() {
+        for (const int order : {5, 10}) {
+            const auto pole = [&](int i) { return -std::pow(10, -4. * i / (order - 1)); };
+            std::vector<double> factors(order + 1);  // of (x - pole(0)) (x - pole(1)) ...
+            factors[0] = 1;
+            for (int i = 0; i < order; ++i)
+                for (int j = i + 1; j > 0; --j) factors[j] -= factors[j - 1] * pole(i);
+            Problem<T, As::standard> p(order, 9);
+            for (int k = 0; k < p.count; ++k)
+                p.setBy(k, [&](int i, int j) {
+                    if (k % 2) std::swap(i, j);
+                    return i == 0 ? -factors[j + 1] : i == j + 1;
+                });
+            p.src.remember();
+            SCOPED_TRACE(order);
+            expectSolved(p, 20);
+            for (int k : {0, 1}) {
+                const auto found = p.re.begin() + k * order;
+                std::sort(found, found + order);
+                for (int i = 0; i < order; ++i) EXPECT_LT(std::abs(found[i] / pole(i) - 1), 200 * epsilon<T>) << i;
+            }
+        }
+    });
+}
+
 // Where a value stands twice, so do vectors only if there is no second one.
 TEST(GeneralEigen, VectorsOfEqualValuesAreIndependent) {
     inBothTypes([&]<class T>() {
@@ -438,6 +465,7 @@ TEST(GeneralEigen, StatesMayComeInAnyOrder) {
 TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
     for (const int order : {1, 2, 5, 34}) {
         Problem<double, As::standard> apart(order, 9), inPlace(order, 9);
+        for (const int k : {2, 6}) apart.setBy(k, [](int i, int j) { return j < i ? 1e-17 : (i * 7 + j * 3) % 3; });  // noise for zeros
         ASSERT_EQ(apart.find(both), vmkmOk);
         const auto expect = [&, order = order](const auto& vectors, auto* function, auto&... places) {
             fill(inPlace.src, apart.src);

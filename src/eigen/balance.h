@@ -61,21 +61,18 @@ public:
     }
 
     // Makes M' of the matrices in which the mask holds, with elements up to 2. Returns the exponent of their largest ones before M' was
-    // divided by it. Units change by this share of what makes rows and columns similar.
-    Real changeUnits(const Mask<Real>& where, const Real& share, const Real& largest) {
+    // divided by it.
+    Real changeUnits(const Mask<Real>& where, const Real& largest) {
         while (equalise(where)) {}
         forEach(where, [&](int l) { sortBySize(l); });
 
-        const Real least = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);
-        Real size = least;
+        const Real smallest = Real(std::numeric_limits<NumberOf<Real>>::min_exponent);  // of a power of two that is a normal number
+        Real size = smallest;
         for (std::ptrdiff_t i = 0; i < m.n; ++i) size = larger(size, sizes[i]);
-        assign(size == least, size, larger(size, exponentOf(largest)));  // no eigenvalue but 0: nothing is small beside the rest
+        // Where all blocks are 0, so are the eigenvalues: then what is between the blocks keeps its size.
+        assign(size == smallest, size, larger(size, exponentOf(largest)));
 
         lowerBlocks(where, size);
-        for (std::ptrdiff_t i = 0; i < m.n; ++i) exponents[i] = half(exponents[i] * (share + share));
-
-        for (std::ptrdiff_t i = 0; i < m.n; ++i)
-            for (std::ptrdiff_t j = 0; j < m.n; ++j) size = larger(size, exponentOf(m(i, j)) + exponents[j] - exponents[i]);
         for (std::ptrdiff_t i = 0; i < m.n; ++i)
             for (std::ptrdiff_t j = 0; j < m.n; ++j) assign(where, m(i, j), scaled(m(i, j), exponents[j] - exponents[i] - size));
         return size;
@@ -92,8 +89,9 @@ private:
         for (std::ptrdiff_t i = 0; i < m.n; ++i) swap(m(i, a), m(i, b));
     }
 
-    // One step towards rows and columns of similar size within each block. Returns whether any have changed. In the end none do: each
-    // change makes the larger of the two sizes smaller, and the other one no larger than that.
+    // One step towards rows and columns of similar size within each block. The diagonal counts: beside a large element there, small ones
+    // need no other unit. Returns whether any have changed. In the end none do: each change makes the larger of the two sizes smaller, and
+    // the other one no larger than that.
     bool equalise(const Mask<Real>& where) {
         const Real none = Real(exponentOfZero<Real>);
         Mask<Real> changed{};

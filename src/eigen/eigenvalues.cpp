@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "arithmetic/group.h"
-#include "eigen/general_solver.h"
+#include "eigen/inverse_iteration.h"
 #include "frame/slices.h"
 
 // Eigenvalues of general matrices, alone or with eigenvectors. Several matrices at a time, larger ones one by one.
@@ -24,77 +24,86 @@ template <class Real, class Sources> void read(Square<Real> matrix, const Source
     }
 }
 
-// Which matrices have a vector that misses its equation by more than errors of their largest element explain.
+// Which matrices have a vector that misses its equation by more than errors of their largest element explain: a few epsilons, and one for
+// each term.
 template <class Real, class Sources> Mask<Real> withWrongVectors(Solution<Real>& solution, const Sources& sources) {
+    Mask<Real> wrong{};
+    if (!any(solution.inDoubt())) return wrong;
     const std::ptrdiff_t n = solution.n;
-    const Real factor = Real(1) / solution.unit(), most = forAll<Real>((64 + n) * epsilon<Real>);
+    const Real factor = Real(1) / solution.units.ofMatrix, most = forAll<Real>((32 + n) * epsilon<Real>);
     const auto element = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
         Real x;
         for (int l = 0; l < lanesOf<Real>; ++l) numbersOf(l, &x)[0] = load(sources[l].at(i, j));
         return x * factor;
     };
-    Mask<Real> wrong{};
     for (const bool transposed : {true, false}) {
         solution.setTransposed(transposed);
         for (std::ptrdiff_t e = 0; e < n; ++e) {
             const Eigenvector<Real>& v = solution.vector(e);
-            const Complex<Real> value = solution.value(transposed ? n - 1 - e : e) * factor;
+            const Complex<Real> value = solution.value(e) * factor;
             for (std::ptrdiff_t i = 0; i < n; ++i) {
                 Complex<Real> missed = Complex<Real>{v.re[i], v.im[i]} * value;
                 for (std::ptrdiff_t j = 0; j < n; ++j)
                     missed = missed - Complex<Real>{v.re[j], v.im[j]} * (transposed ? element(j, i) : element(i, j));
-                wrong = wrong | (most < magnitude(missed.re) + magnitude(missed.im));
+                wrong = wrong | (most < size(missed));
             }
         }
     }
     return wrong & solution.inDoubt();
 }
 
-// Where a zero became noise, as in a matrix that was rotated, balancing takes it for a number in another unit. This may spoil the vectors:
-// then units change half as much, until they are right.
-template <class Real, class Sources> [[gnu::noinline]] Solution<Real> readAndSolve(const Memory<Real>& memory, const Sources& sources) {
-    const bool withVectors = memory.form.re.elements;
-    for (Real share = forAll<Real>(1);;) {
-        read(memory.form.t, sources);
-        Solution<Real> solution = solve(memory, share);
-        if (!withVectors || !any(solution.inDoubt())) return solution;
-        const Mask<Real> wrong = withWrongVectors(solution, sources);
-        if (!any(wrong)) return solution;
-        assign(wrong, share, share * NumberOf<Real>{0.5});
+// Writes the eigenvalues of the matrices in which the mask holds.
+template <template <class> class Solved, class Real, class Values>
+void writeValues(const Solved<Real>& solved, const Mask<Real>& where, const Values& realParts, const Values& imaginaryParts) {
+    for (std::ptrdiff_t i = 0; i < solved.n; ++i) {
+        const Complex<Real> value = solved.value(i);
+        forEach(where, [&](int l) {
+            write(numberOf(l, value.re), realParts[l].at(0, i));
+            write(numberOf(l, value.im), imaginaryParts[l].at(0, i));
+        });
     }
 }
 
 // Vector i goes to column i. Of a pair, the first one takes both columns, for its real and imaginary parts: the second is its conjugate.
 // Of the left ones the conjugate is written: vmkm.h reads them as u - i w.
-template <class Real, class Vectors> void writeVectors(Solution<Real>& solution, Side side, const Vectors& vectors) {
-    solution.setTransposed(side == Side::left);
-    for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
-        const Real sign = solution.sign(i);
-        const Mask<Real> isSecond = sign < Real{};
-        if (!any(!isSecond)) continue;
-        const Eigenvector<Real>& v = solution.vector(i);
-        for (int l = 0; l < lanesOf<Real>; ++l) {
-            if (numberOf(l, sign) < 0) continue;
+template <template <class> class Solved, class Real, class Vectors>
+void writeVectors(Solved<Real>& solved, const Mask<Real>& where, Side side, const Vectors& vectors) {
+    solved.setTransposed(side == Side::left);
+    for (std::ptrdiff_t i = 0; i < solved.n; ++i) {
+        const Real sign = solved.sign(i);
+        const Mask<Real> written = where & !(sign < Real{});
+        if (!any(written)) continue;
+        const Eigenvector<Real>& v = solved.vector(i);
+        forEach(written, [&](int l) {
             const auto to = vectors[l];
-            for (std::ptrdiff_t r = 0; r < solution.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
+            for (std::ptrdiff_t r = 0; r < solved.n; ++r) write(numbersOf(l, v.re)[r], to.at(r, i));
             if (numberOf(l, sign) > 0)
-                for (std::ptrdiff_t r = 0; r < solution.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
-        }
+                for (std::ptrdiff_t r = 0; r < solved.n; ++r) write(numbersOf(l, v.im)[r], to.at(r, i + 1));
+        });
     }
 }
 
+// Balanced units keep small eigenvalues, and small elements of vectors. Only where they spoil a vector, inverse iteration finds those of
+// the matrix. It reads the matrix again, before results take its place.
 template <Side... sides, class Real, class Sources, class Values, class... Vectors>
 vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, const Values& realParts, const Values& imaginaryParts,
                           const Vectors&... vectors) {
-    Solution<Real> solution = readAndSolve(memory, sources);
-    for (std::ptrdiff_t i = 0; i < solution.n; ++i) {
-        const Complex<Real> value = solution.value(i);
-        for (int l = 0; l < lanesOf<Real>; ++l) {
-            write(numberOf(l, value.re), realParts[l].at(0, i));
-            write(numberOf(l, value.im), imaginaryParts[l].at(0, i));
+    read(memory.form.t, sources);
+    Solution<Real> solution = solve(memory);
+    const auto writeResults = [&](auto& solved, const Mask<Real>& where) {
+        writeValues(solved, where, realParts, imaginaryParts);
+        (writeVectors(solved, where, sides, vectors), ...);
+    };
+    Mask<Real> wrong{};
+    if constexpr (sizeof...(sides) > 0) wrong = withWrongVectors(solution, sources);
+    writeResults(solution, !wrong);
+    if constexpr (sizeof...(sides) > 0)
+        if (any(wrong)) {
+            solution.setTransposed(false);
+            read(memory.form.im, sources);
+            InverseIteration<Real> iteration(memory, solution.units);
+            writeResults(iteration, wrong);
         }
-    }
-    (writeVectors(solution, sides, vectors), ...);
     return solution.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 

@@ -7,29 +7,31 @@ namespace vmkm::general {
 // An eigenvector, and room for its coordinates in Z: two numbers for each but the last.
 template <class Real> struct Eigenvector { Real *re, *im, *room; };
 
+// Divides what is from x to `end` by the size of *x where this is so large that the next numbers might overflow. Returns the factor.
+template <class Real> Real keepInRange(Complex<Real>* x, Complex<Real>* end) {
+    constexpr NumberOf<Real> most = 1 / epsilon<Real>;
+    const Mask<Real> large = Real(most) < size(*x);
+    if (!any(large)) return 1;
+    const Real factor = Real(1) / choose(large, size(*x), Real(1));
+    for (; x != end; ++x) *x = *x * factor;
+    return factor;
+}
+
 // Solves (T - T(e, e)) x = 0, and returns x(e), which is real.
 template <class Real> Real findCoordinates(const TriangularForm<Real>& form, std::ptrdiff_t e, Complex<Real>* x) {
-    const auto size = [](const Complex<Real>& number) { return magnitude(number.re) + magnitude(number.im); };
     const Complex<Real> value = form.value(e);
     // Values closer than `least` are equal: it is relative, for small ones may be exact, too. Within a block, what couples equal ones may
     // be nothing but an error: then `error` keeps their vectors apart.
     const Real least = larger(size(value) * epsilon<Real>, Real(epsilon<Real> * epsilon<Real>));
-    const Real error = larger(size(value), Real(1)) * epsilon<Real>, most = 1 / epsilon<Real>;
+    const Real error = larger(size(value), Real(1)) * epsilon<Real>;
     Real own = 1;
     for (std::ptrdiff_t i = e - 1; i >= 0; --i) {
         Complex<Real> sum = form.at(i, e) * own;
         for (std::ptrdiff_t j = i + 1; j < e; ++j) sum = sum + form.at(i, j) * x[j];
-        Complex<Real> pivot = value - form.value(i);
+        const Complex<Real> pivot = value - form.value(i);
         const Real closest = choose(form.blocks[i] == form.blocks[e], error, least);
-        pivot = choose(size(pivot) < least, Complex<Real>{closest, Real{}}, pivot);
-        const Real squares = pivot.re * pivot.re + pivot.im * pivot.im;
-        const Complex<Real> product = sum * pivot.conjugate();
-        x[i] = {product.re / squares, product.im / squares};
-        if (const Mask<Real> large = most < size(x[i]); any(large)) {
-            const Real factor = Real(1) / choose(large, size(x[i]), Real(1));
-            for (std::ptrdiff_t j = i; j < e; ++j) x[j] = x[j] * factor;
-            own = own * factor;
-        }
+        x[i] = sum / choose(size(pivot) < least, Complex<Real>{closest, Real{}}, pivot);
+        own = own * keepInRange(x + i, x + e);
     }
     return own;
 }

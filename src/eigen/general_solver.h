@@ -20,13 +20,17 @@ template <class Real> struct Memory {
     TriangularForm<Real> form;
     Eigenvector<Real> vector;
     Origins<Real> origins;
+    Complex<Real>* row;  // of a complex matrix, where the origins are: for a step that needs these no more
 };
 
 // Divides so many elements, and the columns on the stack. The last column has two to spare, for the caller's memory may begin anywhere.
 template <class Real> Memory<Real> memoryIn(Real* elements, Real* onStack, std::ptrdiff_t n, bool withVectors) {
     const auto z = [&](int i) { return Square<Real>{withVectors ? elements + i * n * n : nullptr, n}; };
     Real* const columns = elements + (withVectors ? 3 : 1) * n * n;
-    return {{{elements, n}, columns, z(1), z(2), onStack}, {columns + n, columns + 2 * n, columns + 3 * n}, {onStack + n, onStack + 2 * n}};
+    return {{{elements, n}, columns, z(1), z(2), onStack},
+            {columns + n, columns + 2 * n, columns + 3 * n},
+            {onStack + n, onStack + 2 * n},
+            reinterpret_cast<Complex<Real>*>(onStack + n)};
 }
 
 // Solved matrices: they have their eigenvalues, and find their vectors. The functions must not be inlined where they are long: they would
@@ -34,19 +38,20 @@ template <class Real> Memory<Real> memoryIn(Real* elements, Real* onStack, std::
 template <class Real> class Solution {
 public:
     const std::ptrdiff_t n;
+    const Units<Real> units;
 
     Solution(const Memory<Real>& memory, const Units<Real>& units, const Mask<Real>& failed)
         : n(memory.form.t.n),
+          units(units),
           form(memory.form),
           found(memory.vector),
-          units(units),
           failed(failed),
           one(choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1))) {}
 
     bool anyFailed() const { return any(failed); }
-    Mask<Real> inDoubt() const { return units.apart & !failed; }  // whose vectors may be wrong
-    Real unit() const { return units.ofMatrix; }
-    Complex<Real> value(std::ptrdiff_t i) const { return form.value(i) * (units.ofValues * one); }
+    Mask<Real> inDoubt() const { return units.apart & !failed; }  // whose vectors may have lost digits
+    // For the transposes, its conjugate.
+    Complex<Real> value(std::ptrdiff_t i) const { return form.value(place(i)) * (units.ofValues * one); }
 
     // Whether vectors are those of the transposes from now on.
     [[gnu::noinline]] void setTransposed(bool transposed) {
@@ -72,24 +77,23 @@ private:
 
     const TriangularForm<Real> form;
     const Eigenvector<Real> found;  // the last one
-    const Units<Real> units;
     const Mask<Real> failed;
     const Real one;  // NaN for those that have failed, as all their results
     bool isTransposed = false;
 };
 
-// Solves the matrices in this memory. `share` is for Balancing.
-template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory, const Real& share) {
-    const auto& [form, vector, origins] = memory;
-    const Units<Real> units = changeUnits(form.t, share, origins, form.blocks, vector.re);
+// Solves the matrices in this memory.
+template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
+    const auto& [form, vector, origins, row] = memory;
+    const Units<Real> units = changeUnits(form.t, origins, form.blocks, vector.re);
     if (form.re.elements) {
-        for (const Square<Real>& part : {form.re, form.im}) std::fill(part.elements, part.row(part.n), Real{});
-        for (std::ptrdiff_t i = 0; i < form.re.n; ++i) form.re(i, i) = Real(1);
+        makeIdentity(form.re);
+        std::fill(form.im.elements, form.im.row(form.im.n), Real{});
     }
     reduceToHessenberg(form.t, form.re, vector.re, vector.im);
     Mask<Real> endless{};
     if (form.t.n == 2) splitPair(form.t, units.mixed);
-    else endless = iterate(form.t, form.re, form.re.elements ? units.apart : Mask<Real>{});
+    else endless = iterate(form.t, form.re);
     makeTriangular(form);
     return Solution<Real>(memory, units, endless | !units.finite);
 }

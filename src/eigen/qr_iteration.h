@@ -35,10 +35,10 @@ template <class Real> struct CoupledRows {
     std::ptrdiff_t first = 0, last = 0;  // of all that are coupled, also before these. None are left when `last` is 0
 };
 
-// Splits H where an element below the diagonal is as good as zero: within `error` of its neighbours, or next to nothing. Where sweeps have
+// Splits H where an element below the diagonal is as good as zero: within epsilon of its neighbours, or next to nothing. Where sweeps have
 // gone round in circles, larger ones are too, up to row `stuck`. Behind that row a matrix is finished: it must not change because others
 // of its group are not.
-template <class Real> CoupledRows<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& error, const Real& stuck) {
+template <class Real> CoupledRows<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
     const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
     const Real negligibleWhenStuck = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
     CoupledRows<Real> rows;
@@ -47,7 +47,7 @@ template <class Real> CoupledRows<Real> split(Square<Real> h, std::ptrdiff_t end
     for (std::ptrdiff_t k = 1; k < end; ++k) {
         const Real x = h(k, k - 1), before = h(k - 1, k - 1), here = h(k, k);
         const Real least = choose(stuck < Real(k), negligible, negligibleWhenStuck);
-        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * error, least));
+        const Mask<Real> coupled = !(magnitude(x) <= larger((magnitude(before) + magnitude(here)) * epsilon<Real>, least));
         h(k, k - 1) = choose(coupled, x, Real{});
 
         const Mask<Real> three = coupled & coupledBefore, begins = three & !threeBefore;
@@ -148,22 +148,17 @@ template <class Real> struct Cycles {
 template <class Real> void splitPair(Square<Real> h, const Mask<Real>& mixed) {
     constexpr NumberOf<Real> least = std::numeric_limits<NumberOf<Real>>::min() / epsilon<Real>;
     const Real coupling = h(1, 0);
-    split(h, 2, Real(epsilon<Real>), Real{});
+    split(h, 2, Real{});
     assign(mixed & (least < magnitude(h(0, 1) * coupling)), h(1, 0), coupling);
 }
 
 // Leaves H with single rows and pairs, and multiplies Z by what leads there. Returns for which matrices this takes too long.
-//
-// A split changes vectors by as much as it drops. Where their units are far `apart`, even parts below epsilon are large in the caller's:
-// sweeps then go on until next to nothing is dropped, unless they go round in circles.
-template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed, const Mask<Real>& apart) {
+template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
     Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
     for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
         const Real stuck = choose(Real(1) < cycles.count, cycles.row, Real{});
-        const Mask<Real> exact = apart & (cycles.row * cycles.count == Real{});
-        const Real error = choose(exact, Real(epsilon<Real> * epsilon<Real>), Real(epsilon<Real>));
-        const CoupledRows<Real> rows = split(h, end, error, stuck);
+        const CoupledRows<Real> rows = split(h, end, stuck);
         if (rows.last == 0 || budget == 0) return Real{} < rows.bottom;
         end = rows.last + 1;
 

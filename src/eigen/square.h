@@ -1,6 +1,8 @@
 #pragma once
+#include <algorithm>
 #include <cstddef>
 #include <type_traits>
+#include <utility>
 
 #include "arithmetic/numbers.h"
 
@@ -16,6 +18,19 @@ template <class Real> struct Square {
     Real* row(std::ptrdiff_t i) const { return elements + i * n; }
     Real& operator()(std::ptrdiff_t i, std::ptrdiff_t j) const { return row(i)[j]; }
 };
+
+template <class Real> void makeIdentity(Square<Real> m) {
+    std::fill(m.elements, m.row(m.n), Real{});
+    for (std::ptrdiff_t i = 0; i < m.n; ++i) m(i, i) = Real(1);
+}
+template <class Real> void reverseRows(Square<Real> m) {
+    for (std::ptrdiff_t i = 0; i < m.n / 2; ++i) std::swap_ranges(m.row(i), m.row(i + 1), m.row(m.n - 1 - i));
+}
+// The transpose with its rows and columns in reverse order: what is above the diagonal stays there.
+template <class Real> void transposeFromEnd(Square<Real> m) {
+    for (std::ptrdiff_t i = 0; i < m.n; ++i)
+        for (std::ptrdiff_t j = 0; j < m.n - 1 - i; ++j) std::swap(m(i, j), m(m.n - 1 - j, m.n - 1 - i));
+}
 
 // Assigns where the mask holds.
 template <class M, class Value> void assign(const M& where, Value& x, const Value& value) { x = choose(where, value, x); }

@@ -105,15 +105,13 @@ template <class Real> void makeTriangular(const TriangularForm<Real>& form) {
 template <class Real> void transpose(const TriangularForm<Real>& form) {
     const auto& [t, imaginary, re, im, blocks] = form;
     const std::ptrdiff_t n = t.n;
-    for (std::ptrdiff_t i = 0; i < n; ++i)
-        for (std::ptrdiff_t j = 0; j < n - 1 - i; ++j) std::swap(t(i, j), t(n - 1 - j, n - 1 - i));
+    transposeFromEnd(t);
     for (std::ptrdiff_t i = 0; i < n; ++i)
         for (std::ptrdiff_t j = 0; j < i; ++j) t(i, j) = -t(i, j);
     std::reverse(imaginary, imaginary + n);
     std::reverse(blocks, blocks + n);
     for (std::ptrdiff_t i = 0; i < n; ++i) imaginary[i] = -imaginary[i];
-    for (const Square<Real>& z : {re, im})
-        for (std::ptrdiff_t i = 0; i < n / 2; ++i) std::swap_ranges(z.row(i), z.row(i + 1), z.row(n - 1 - i));
+    for (const Square<Real>& z : {re, im}) reverseRows(z);
 }
 
 }  // namespace vmkm::general

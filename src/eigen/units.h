@@ -11,8 +11,8 @@
 namespace vmkm::general {
 
 // Whether a row or a column is so small beside the largest element that it may have another unit. This spares even matrices the time of
-// Balancing: the smaller the limit, the more bits small eigenvalues may lose. Order 2 is a single Pair (triangular_form.h), whose formula
-// gains nothing from other units while all are in its range.
+// Balancing, at the price of the three bits that their small eigenvalues may lose. Order 2 is a single Pair (triangular_form.h), whose
+// formula gains nothing from other units while all are in its range.
 template <class Real> Mask<Real> mayMixUnits(Square<Real> m, const Real& largest) {
     const NumberOf<Real> small = m.n > 2 ? 0x1p-3 : 0x1p-10;
     Real least = largest;  // but for zeros
@@ -40,10 +40,14 @@ template <class Real> Mask<Real> mayNeedBlocks(Square<Real> m) {
     return below & oneWay;
 }
 
+// Errors of balanced vectors grow when these get their units back, at most by the ratio of the units. Up to 2^7, vectors still miss their
+// equations by no more than some 50 epsilons, and nobody has to check them.
+constexpr int harmlessGrowth = 7;
+
 template <class Real> struct Units {
     std::ptrdiff_t n;
     Mask<Real> finite, mixed, sorted;  // which matrices are, or were
-    Mask<Real> apart;                  // where errors may be more than 32 times as large in the caller's units
+    Mask<Real> apart;                  // where errors of vectors may grow by more than `harmlessGrowth`
     Real ofMatrix, ofValues;           // the units of the largest element and of the eigenvalues
     Origins<Real> origins;
 
@@ -70,13 +74,13 @@ template <class Real> struct Units {
 
 // Changes the units of m, and says to which. A matrix that is not finite becomes 0, to be solved at once. The other arguments are those of
 // Balancing.
-template <class Real> Units<Real> changeUnits(Square<Real> m, const Real& share, const Origins<Real>& origins, Real* blocks, Real* room) {
+template <class Real> Units<Real> changeUnits(Square<Real> m, const Origins<Real>& origins, Real* blocks, Real* room) {
     Range<Real> range;
     for (const Real* x = m.elements; x != m.row(m.n); ++x) range.include(*x);
     const Mask<Real> mixed = range.finite & mayMixUnits(m, range.largest);
     Balancing<Real> balancing(m, origins, blocks, room);
     forEach(mixed | (range.finite & mayNeedBlocks(m)), [&](int l) { balancing.sortIntoBlocks(l); });
-    const Real size = any(mixed) ? balancing.changeUnits(mixed, share, range.largest) : Real{};
+    const Real size = any(mixed) ? balancing.changeUnits(mixed, range.largest) : Real{};
     Mask<Real> sorted{};
     Real highest = origins.exponents[0], lowest = highest;
     for (std::ptrdiff_t i = 0; i < m.n; ++i) {
@@ -84,7 +88,8 @@ template <class Real> Units<Real> changeUnits(Square<Real> m, const Real& share,
         highest = larger(highest, origins.exponents[i]);
         lowest = smaller(lowest, origins.exponents[i]);
     }
-    const Mask<Real> apart = mixed & (exponentOf(range.largest) - size + Real(5) < highest - lowest);
+    const Real gain = exponentOf(range.largest) - size;  // by how much smaller elements are, and their errors
+    const Mask<Real> apart = mixed & (gain + Real(harmlessGrowth) < highest - lowest);
 
     const Real unit = powerOfTwo(range.largest), factor = choose(mixed, Real(1), Real(1) / unit);
     for (Real* x = m.elements; x != m.row(m.n); ++x) *x = choose(range.finite, *x * factor, Real{});
