@@ -10,6 +10,10 @@
 // but -0 to 0.
 namespace vmkm::general {
 
+// How many sweeps a row may take until it is split off. Most take two or three.
+constexpr int sweepsOfCycle = 10;  // so many go round in circles
+constexpr int mostSweeps = 30;     // on average: then a matrix has no result
+
 // Two shifts, as the eigenvalues of (a, b; c, d): their sum is a + d, their product a d - bc.
 template <class Real> struct Shifts {
     Real a{}, d{}, bc{};
@@ -39,8 +43,9 @@ template <class Real> struct CoupledRows {
 // gone round in circles, larger ones are too, up to row `stuck`. Behind that row a matrix is finished: it must not change because others
 // of its group are not.
 template <class Real> CoupledRows<Real> split(Square<Real> h, std::ptrdiff_t end, const Real& stuck) {
-    const Real negligible = static_cast<NumberOf<Real>>(h.n) * epsilon<Real> * epsilon<Real>;
-    const Real negligibleWhenStuck = 4 * static_cast<NumberOf<Real>>(h.n) * epsilon<Real>;
+    const auto n = static_cast<NumberOf<Real>>(h.n);
+    const Real negligible = n * epsilon<Real> * epsilon<Real>;  // what is left of zeros: sweeps may never make it smaller
+    const Real negligibleWhenStuck = 4 * n * epsilon<Real>;     // errors of the largest elements after a few sweeps
     CoupledRows<Real> rows;
     rows.first = end;
     Mask<Real> coupledBefore{}, threeBefore{};
@@ -126,7 +131,6 @@ template <class Real> void sweep(Square<Real> h, Square<Real> zTransposed, const
     moveBulge<2>(h, zTransposed, rows.last - 1, rows, shifts);
 }
 
-// Ten sweeps for one row are a cycle: they go round in circles.
 template <class Real> struct Cycles {
     Real row{}, sweeps{};  // the last row that is left, and its sweeps in this cycle
     Real count{};          // of its cycles
@@ -136,7 +140,7 @@ template <class Real> struct Cycles {
         const Mask<Real> same = bottom == row;
         row = bottom;
         sweeps = choose(same, sweeps + Real(1), Real{});
-        const Mask<Real> ends = sweeps == Real(10);
+        const Mask<Real> ends = sweeps == Real(sweepsOfCycle);
         assign(ends, sweeps, Real{});
         count = choose(same, choose(ends, count + Real(1), count), Real{});
         return ends;
@@ -156,13 +160,14 @@ template <class Real> void splitPair(Square<Real> h, const Mask<Real>& mixed) {
 template <class Real> Mask<Real> iterate(Square<Real> h, Square<Real> zTransposed) {
     Cycles<Real> cycles;
     std::ptrdiff_t end = h.n;
-    for (std::ptrdiff_t budget = 30 * h.n;; --budget) {
+    for (std::ptrdiff_t budget = mostSweeps * h.n;; --budget) {
         const Real stuck = choose(Real(1) < cycles.count, cycles.row, Real{});
         const CoupledRows<Real> rows = split(h, end, stuck);
         if (rows.last == 0 || budget == 0) return Real{} < rows.bottom;
         end = rows.last + 1;
 
-        // Shifts from elsewhere lead out of a cycle, each time others.
+        // Shifts from elsewhere lead out of a cycle, each time others. Any that are about as far away as the last coupling is large will
+        // do.
         const Mask<Real> cycleEnds = cycles.next(rows.bottom);
         const Real distance = rows.below * cycles.count * NumberOf<Real>(1.3), elsewhere = rows.corner.d + distance;
         const Shifts<Real> shifts = choose(cycleEnds, Shifts<Real>{elsewhere, elsewhere, -distance * distance}, rows.corner.closer());
