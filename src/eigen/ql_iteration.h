@@ -22,7 +22,6 @@ template <class Real> struct CoupledValues {
 };
 
 template <class Real> void rotate(int n, Element<Real>* a, Element<Real>* b, const Real& cosine, const Real& sine) {
-#pragma GCC unroll 2  // else it takes up to 1.3 times as long where it lies badly in its cache lines
     for (int j = 0; j < n; ++j) {
         const Real x = a[j], y = b[j];
         a[j] = cosine * x - sine * y;

@@ -26,7 +26,6 @@ template <class Real> void reflectBothSides(int first, int n, const Element<Real
     for (int j = first; j < n; ++j) w[j] = w[j] - part * v[j];
     for (int i = first; i < n; ++i) {
         const Real x = v[i], y = w[i];
-#pragma GCC unroll 2  // as in ql_iteration.h
         for (int j = first; j < n; ++j) a(i, j) = a(i, j) - (x * w[j] + y * v[j]);
     }
 }
