@@ -110,13 +110,14 @@ template <class Source> bool isGapless(const Source& source, std::ptrdiff_t leng
 template <class T> T* rowAt(const Matrix<T>& matrix, std::ptrdiff_t i) { return matrix.at(i, 0); }
 template <class T> T rowAt(const Number<T>& number, std::ptrdiff_t) { return number.value; }
 
-// Rows of a known length. Together in one function, these loops would take up to 1.4 times as long.
-template <int length, class Op, class View, class... Sources>
-[[gnu::noinline]] void combineShortRows(Op op, std::ptrdiff_t height, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    constexpr int lanes = std::min(fullLanes<typename View::Element>, length / 2 * 2), registers = (length + lanes - 1) / lanes;
+// Short rows, of so many registers. Two to four of them need no loop: it would take up to half of the time. 0 stands for any number.
+// Together in one function, all of these would take up to 1.4 times as long.
+template <int lanes, int registers, int height, class Op, class View, class... Sources>
+[[gnu::noinline]] void combineShortRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const auto combineOne = [=](const auto& to, const auto&... from) {
-#pragma GCC unroll 4  // processors foresee what each instruction reads next
-        for (std::ptrdiff_t i = 0; i < height; ++i) combineRow<lanes, registers>(op, length, rowAt(to, i), rowAt(from, i)...);
+        const auto combineNext = [&](std::ptrdiff_t i) { combineRow<lanes, registers>(op, shape.width, rowAt(to, i), rowAt(from, i)...); };
+        if constexpr (height > 0) forEachConstant<height>(combineNext);
+        else repeat<4>(shape.height, combineNext);
     };
     forEachMember<0>(count, combineOne, dst, source...);
 }
@@ -127,8 +128,12 @@ template <class T> const Number<T>& rowsOf(const Number<T>& number) { return num
 
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineSeparateRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
-    const auto ofLength = [&](auto length) { combineShortRows<length>(op, shape.height, count, dst, source...); };
-    if (withConstant<2, 6>(shape.width, ofLength)) return;
+    const auto ofWidth = [&](auto width) {
+        constexpr int lanes = std::min(fullLanes<typename View::Element>, width / 2 * 2), registers = (width + lanes - 1) / lanes;
+        const auto ofHeight = [&](auto height) { combineShortRows<lanes, registers, height>(op, shape, count, dst, source...); };
+        if (!withConstant<2, 4>(shape.height, ofHeight)) ofHeight(Constant<0>());
+    };
+    if (withConstant<2, 8>(shape.width, ofWidth)) return;
     const auto combineOne = [=]<class Rows, class... More>(const Rows& to, const More&... from) {
         loopFor<Shape, Op, Rows, More...>(shape.width)(op, shape.width, shape.height, to, from...);
     };
