@@ -20,9 +20,9 @@ template <class Moved, class Expected> void expectMoved(Moved& moved, const Expe
 struct Size {
     int width, height, count;
 };
-const Size sizes[] = {{3, 3, 5}, {4, 4, 5}, {5, 5, 3},   {6, 6, 3}, {1, 1, 2}, {1, 9, 2},  {9, 1, 2},  {3, 5, 4},
-                      {7, 4, 3}, {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}, {13, 1, 3}, {17, 1, 2}, {3, 3, 300}};
-const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1}};
+const Size sizes[] = {{3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3}, {1, 1, 2},  {1, 9, 2},  {9, 1, 2},   {3, 5, 4}, {7, 4, 3},
+                      {9, 6, 2}, {37, 70, 2}, {2, 2, 5}, {8, 7, 3}, {13, 1, 3}, {17, 1, 2}, {3, 3, 300}, {6, 7, 99}};
+const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1}, inPlanes};
 
 // Calls `test(source gaps, destination gaps, size)` for each size, with rows of adjacent elements and with others, and for every small
 // size, many of which have kernels of their own, without gaps.
@@ -111,6 +111,52 @@ TEST(Copy, OverlappingOperandsAreCopiedInOrder) {
                                      height, count),
                   vmkmOk);
         ASSERT_EQ(memory, expected) << "trial " << trial;
+    }
+}
+
+// Runs of some 35 elements, of which some meet. One operand may have strides: its members are in planes, too, or in rows.
+TEST(Copy, OverlappingPlanesAreCopiedInOrder) {
+    constexpr int E = sizeof(float);
+    std::minstd_rand random;
+    const auto below = [&](int end) { return static_cast<int>(random() % end); };
+    for (int trial = 0; trial < 3000; ++trial) {
+        const int width = 1 + below(3), height = 1 + below(2), elements = width * height, count = 31 + below(9);
+        std::vector<float> memory(2500);
+        std::iota(memory.begin(), memory.end(), 0);
+        std::vector<float> expected = memory;
+        std::vector<float*> src, dst;
+        for (auto* table : {&src, &dst})
+            for (int e = 0; e < elements; ++e) table->push_back(memory.data() + 10 * below(200));
+
+        const bool planes = below(2);
+        const int object = planes ? 1 : elements, element = planes ? 40 : 1;
+        float* const base = src[0];
+        const auto copied = [&](const auto& from, const auto& to) {
+            for (int k = 0; k < count; ++k)
+                for (int e = 0; e < elements; ++e) expected[to(k, e) - memory.data()] = expected[from(k, e) - memory.data()];
+        };
+        const auto inTable = [](const auto& table) { return [&](int k, int e) { return table[e] + k; }; };
+        const auto byStrides = [&](int k, int e) { return base + k * object + e * element; };
+        const int which = below(3);
+        if (which == 0) {
+            copied(inTable(src), inTable(dst));
+            vmkmCopy_ma_32f_PP(src.data(), 0, E, dst.data(), 0, E, width, height, count);
+        } else if (which == 1) {
+            copied(byStrides, inTable(dst));
+            vmkmCopy_ma_32f_SP(base, object * E, width * element * E, element * E, dst.data(), 0, E, width, height, count);
+        } else {
+            copied(inTable(dst), byStrides);
+            vmkmCopy_ma_32f_PS(dst.data(), 0, E, base, object * E, width * element * E, element * E, width, height, count);
+        }
+        ASSERT_EQ(memory, expected) << "trial " << trial;
+
+        for (int k = 0; k < count; ++k)  // of identity matrices, each row is complete before the next
+            for (int i = 0; i < height; ++i) {
+                for (int j = 0; j < width; ++j) expected[dst[i * width + j] + k - memory.data()] = 0;
+                if (i < width) expected[dst[i * width + i] + k - memory.data()] = 1;
+            }
+        vmkmLoadIdentity_ma_32f_P(dst.data(), 0, E, width, height, count);
+        ASSERT_EQ(memory, expected) << "identity, trial " << trial;
     }
 }
 

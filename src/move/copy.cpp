@@ -17,25 +17,32 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
 
 // Whether no result overlaps its source or itself: then the order in which its elements are copied makes no difference.
 template <class Source, class Target> bool isOrderFree(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    // Which of them lies first in memory, from member k to member `last`: -1 the source, 1 the result; 0 if they overlap.
-    const auto first = [=](std::ptrdiff_t k, std::ptrdiff_t last) {
-        const auto begin = [=](const auto& view) { return reinterpret_cast<std::uintptr_t>(view.member(k).base); };
-        const auto end = [=](const auto& view) {
-            return reinterpret_cast<std::uintptr_t>(view.member(last).at(shape.height - 1, shape.width - 1) + 1);
+    if constexpr (requires { src.objStride, dst.objStride; })
+        if (consistsOfRuns(src, count) || consistsOfRuns(dst, count)) {
+            if (overlapsItself(dst, shape, count)) return false;
+            const std::ptrdiff_t sources = isStandard<Source> ? 1 : shape.elements(), results = isStandard<Target> ? 1 : shape.elements();
+            for (std::ptrdiff_t s = 0; s < sources; ++s)
+                for (std::ptrdiff_t r = 0; r < results; ++r)
+                    if (rangeOf(src, shape, count, s).meets(rangeOf(dst, shape, count, r))) return false;
+            return true;
+        }
+    if constexpr (requires { src.elemStride, dst.elemStride; }) {
+        if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
+        // Which lies first in memory, of member k: -1 the source, 1 the result; 0 if they overlap.
+        const auto first = [=](std::ptrdiff_t k) {
+            const Range from = rangeOf(src.from(k), shape, 1), to = rangeOf(dst.from(k), shape, 1);
+            if (from.meets(to)) return 0;
+            return from.begin < to.begin ? -1 : 1;
         };
-        if (end(src) <= begin(dst)) return -1;
-        return end(dst) <= begin(src) ? 1 : 0;
-    };
-    if constexpr (isStandard<Source> && isStandard<Target>)
-        if (isInterleaved(src, count) || isInterleaved(dst, count)) return first(0, count - 1) && !overlapsItself(dst, shape, count);
-    if (!liesColumnByColumn(dst, shape) && !liesColumnByColumn(dst.transposed(), shape.transposed())) return false;
-    if constexpr (isStandard<Source> && isStandard<Target>) {
-        return first(0, 0) && first(0, 0) == first(count - 1, count - 1);  // and for those between them, whose distance grows evenly
-    } else {
-        for (std::ptrdiff_t k = 0; k < count; ++k)
-            if (!first(k, k)) return false;
-        return true;
+        if constexpr (isStandard<Source> && isStandard<Target>) {
+            return first(0) && first(0) == first(count - 1);  // and for those between them, whose distance grows evenly
+        } else {
+            for (std::ptrdiff_t k = 0; k < count; ++k)
+                if (!first(k)) return false;
+            return true;
+        }
     }
+    return false;
 }
 
 // Not inlined: a call that copies few elements stays quick.
@@ -45,6 +52,13 @@ template <class Source, class Target>
     else copyInOrder(src, dst, shape, count);
 }
 
+// Whether another order may be faster: then it is worth asking whether it is free.
+template <class T, class Source, class Target> bool mayGain(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if constexpr (requires { src.elemStride, dst.elemStride; }) return !areAdjacent<T>(src, dst) && shape.elements() * count > 64;
+    else if constexpr (requires { src.objStride, dst.objStride; }) return consistsOfRuns(src, count) || consistsOfRuns(dst, count);
+    else return false;
+}
+
 template <class X, class T, class Source, class Target>
 vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename X::template Operand<Target, T> dst,
                     std::conditional_t<std::is_same_v<X, va>, Length, Shape> size, Count count) {
@@ -52,13 +66,8 @@ vmkmStatusCode copy(typename X::template Operand<Source, const T> src, typename 
     if (const auto status = ChecksOf<X, T, Target>::failure({shape, count}, src, dst)) return status;
     const auto from = src.view(shape);
     const auto to = dst.view(shape);
-    constexpr std::ptrdiff_t few = 64;  // elements, which are copied before it is clear whether they overlap
-    if constexpr (!std::is_same_v<Source, PerElement> && !std::is_same_v<Target, PerElement>)
-        if (!areAdjacent<T>(from, to) && shape.elements() * count.members > few) {
-            copyMany(from, to, shape, count.members);
-            return vmkmOk;
-        }
-    copyInOrder(from, to, shape, count.members);
+    if (mayGain<T>(from, to, shape, count.members)) copyMany(from, to, shape, count.members);
+    else copyInOrder(from, to, shape, count.members);
     return vmkmOk;
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <smmintrin.h>
+
 #include <cstdint>
 #include <cstring>
 #include <utility>
@@ -49,6 +51,17 @@ template <int bytes, class T> void copyAtOnce(const T* from, T* to) {
     storeRegister(to, first);
 }
 
+// As storeRegister, past the caches.
+template <class T, class Value> void streamRegister(T* to, const Value& value) {
+    const auto bits = reinterpret_cast<__m128i>(value);
+    if (reinterpret_cast<std::uintptr_t>(to) % 16 == 0) {
+        _mm_stream_si128(reinterpret_cast<__m128i*>(to), bits);
+    } else {  // halves need not be aligned
+        _mm_stream_si64(reinterpret_cast<long long*>(to), _mm_extract_epi64(bits, 0));
+        _mm_stream_si64(reinterpret_cast<long long*>(to) + 1, _mm_extract_epi64(bits, 1));
+    }
+}
+
 // `length` is a number, or a Constant.
 template <Elements elements, class Source, class Target, class Length>
 void copyRow(const Source& src, const Target& dst, std::ptrdiff_t i, Length length) {
@@ -93,6 +106,14 @@ void copyRowsOf(const Source& src, const Target& dst, std::ptrdiff_t length, std
 template <class View> bool isOneRow(const View& view, Shape shape) {
     if constexpr (requires { view.elemStride; }) return view.rowStride == shape.width * view.elemStride;
     else return view.rowStep == shape.width * view.elemStep;
+}
+
+// Whether the elements of each column follow each other, and then those of the next column: rows of the transposed matrix.
+template <class View> bool liesColumnByColumn(const View& view, Shape shape) {
+    constexpr std::ptrdiff_t size = sizeof(typename View::Element);
+    if constexpr (requires { view.elemStride; })
+        return shape.height > 1 && view.rowStride == size && view.elemStride >= shape.height * size;
+    else return false;
 }
 
 // Not inlined: callers that copy only what they have no loop for stay short and quick.

@@ -70,17 +70,18 @@ template <class View> void writeWhole(const View& target, Shape shape, std::ptrd
     }
 }
 
-// Interleaved members: each element of all of them in turn.
-template <class T> [[gnu::noinline]] void writeInterleaved(const StandardView<T>& dst, Shape shape, std::ptrdiff_t count) {
-    const StandardView<T> rows = asColumns(dst);
+// In planes: each element of all members in turn.
+template <class View> [[gnu::noinline]] void writeRuns(const View& dst, Shape shape, std::ptrdiff_t count) {
+    using T = typename View::Element;
+    const auto place = dst.member(0);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j) fill(row(rows.member(i), j), count, static_cast<T>(i == j));
+        for (std::ptrdiff_t j = 0; j < shape.width; ++j) fill(Steps{place.at(i, j), sizeof(T)}, count, static_cast<T>(i == j));
 }
 
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
-    if constexpr (isStandard<View>)
-        if (isInterleaved(dst, count) && !overlapsItself(dst, shape, count)) return writeInterleaved(dst, shape, count);
+    if constexpr (requires { dst.objStride; })
+        if (consistsOfRuns(dst, count) && !overlapsItself(dst, shape, count)) return writeRuns(dst, shape, count);
     if (liesColumnByColumn(dst, shape)) return writeIdentities(dst.transposed(), shape.transposed(), count);
     if constexpr (requires { dst.elemStride; }) {
         if (dst.elemStride == sizeof(T)) {

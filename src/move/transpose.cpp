@@ -1,5 +1,3 @@
-#include <smmintrin.h>
-
 #include "frame/checks.h"
 #include "frame/entry.h"
 #include "move/any_order.h"
@@ -29,16 +27,7 @@ template <class T> Square<T> squareAheadAt(const Matrix<const T>& matrix, std::p
 }
 // As storeSquare, past the caches.
 template <class T> void streamSquare(const Square<T>& square, const Matrix<T>& matrix, std::ptrdiff_t i, std::ptrdiff_t j) {
-    for (int r = 0; r < fullLanes<T>; ++r) {
-        T* const to = matrix.at(i + r, 0) + j;
-        const auto elements = reinterpret_cast<__m128i>(square.row[r]);
-        if (reinterpret_cast<std::uintptr_t>(to) % 16 == 0) {
-            _mm_stream_si128(reinterpret_cast<__m128i*>(to), elements);
-        } else {  // halves need not be aligned
-            _mm_stream_si64(reinterpret_cast<long long*>(to), _mm_extract_epi64(elements, 0));
-            _mm_stream_si64(reinterpret_cast<long long*>(to) + 1, _mm_extract_epi64(elements, 1));
-        }
-    }
+    for (int r = 0; r < fullLanes<T>; ++r) streamRegister(matrix.at(i + r, 0) + j, square.row[r]);
 }
 
 // In bands of columns that stay on few pages of memory.
