@@ -142,7 +142,8 @@ template <class X, class T, class Norms> void normsOfPerElement(const Norms& nor
     constexpr int lanes = fullLanes<T>;
     constexpr Stepping steps = X::array ? Stepping{lanes, lanes} : Stepping{8, 2 * lanes};
     if (X::array && layout.order() == 3) return norms(sumOfAll<3, "0+1+2+3+4+5+6+7+8">);
-    norms(sumOfPairs<steps>(layout.shape.elements()));
+    const auto ofOrder = [&](auto order) { norms(sumOfPairs<steps>(Constant<order * order>())); };
+    if (!X::array || !withConstant<2, 6>(layout.order(), ofOrder)) norms(sumOfPairs<steps>(layout.shape.elements()));
 }
 
 // ---- The functions

@@ -158,11 +158,17 @@ template <class Height, class Width> auto sumInWideSteps(Height height, Width wi
     };
 }
 
-// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row.
-template <Stepping steps> auto sumOfPairs(std::ptrdiff_t elements) {
+// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row. Their number may be a
+// constant.
+template <Stepping steps, class Number> auto sumOfPairs(Number elements) {
     return [=]<class Members>(const Members& squares) {
+        using T = typename Members::T;
         const auto pair = [&](std::ptrdiff_t p) { return squares.at(0, 2 * p) + squares.at(0, 2 * p + 1); };
-        const auto total = sumIn<typename Members::T, steps>(elements / 2, pair);
+        const auto sumOfAllPairs = [&] {
+            if constexpr (isConstant<Number>) return sumOfKnown<T, steps, elements / 2>(pair);
+            else return sumIn<T, steps>(elements / 2, pair);
+        };
+        const auto total = sumOfAllPairs();
         return elements % 2 ? total + squares.at(0, elements - 1) : total;
     };
 }
