@@ -219,7 +219,7 @@ TEST(Transpose, LargeMatricesPastTheCaches) {
 }
 
 // The first element of all members, then the second one of all, and so on.
-TEST(Transpose, InterleavedMembers) {
+TEST(Transpose, BetweenRowsAndPlanes) {
     constexpr int E = sizeof(float), count = 300;
     for (const auto& [width, height] : {std::pair{3, 1}, {3, 5}, {4, 4}}) {
         const int elements = width * height;
@@ -293,7 +293,7 @@ TEST(LoadIdentity, OverlappingRowsAreCompleteOneByOne) {
     EXPECT_EQ(vmkmLoadIdentity_ma_32f_P(shared, 0, 4, 2, 2, 1), vmkmOk);
     EXPECT_EQ(std::pair(a, b), std::pair(0.f, 1.f));
 }
-TEST(LoadIdentity, InterleavedMembers) {
+TEST(LoadIdentity, InPlanes) {
     constexpr int E = sizeof(float), width = 4, height = 3, count = 40;
     for (const int step : {count, 2}) {  // with a step of 2, members overlap, and the last one is complete
         std::vector<float> dst(width * height * count, 5), expected = dst;

@@ -91,6 +91,7 @@ template <class X, class Y> struct DotProduct {
                                          Dense<T> dst, Length length, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({length, count}, src1, src2, dst)) return failure;
         const bool fiveOrMore = count.members >= 5;  // in the array, not in a thread's slice
+        const bool fromMemory = comeFromMemory<T>(length.length, count.members);
         const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& x, const auto& y) {
             constexpr Stepping steps = stepsOf<X, T>(elements, X::array ? 4 : 8);
             const auto termsOf = [&]<class N>(N) {
@@ -99,8 +100,10 @@ template <class X, class Y> struct DotProduct {
             };
             if constexpr (elements == Elements::adjacent && std::is_same_v<T, float> && Y::array && std::is_same_v<D, Standard>)
                 if (fiveOrMore && x.objStride % 16 == 0 && y.objStride % 16 == 0)
-                    return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, members, length.length, termsOf);
-            reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, members, length.length, termsOf);
+                    return reduceVectors<Result::sum, additionsOfAligned, steps, elements>(results.base, members, length.length, termsOf,
+                                                                                           fromMemory);
+            reduceVectors<Result::sum, additionsOf<X, Y, T, D, elements>, steps, elements>(results.base, members, length.length, termsOf,
+                                                                                           fromMemory);
         };
         const int64_t vectors = int64_t{count.members} + (Y::array ? count.members : 1);
         const Work work = workOn<T>(vectors * length.length, limits.of<T, D>());

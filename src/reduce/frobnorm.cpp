@@ -159,6 +159,7 @@ template <class X> struct FrobNorm {
     template <class T, class D>
     static vmkmStatusCode implementation(typename X::template Operand<D, const T> src, Shape shape, Dense<T> dst, CountOf<X> count) {
         if (const auto failure = UsualChecks::failure({shape, count}, src, dst)) return failure;
+        const int32_t all = count.members;  // a constant if it is 1: then the kernel has no copy, which takes up to half of such a call
         const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& matrices) {
             constexpr bool adjacent = elements == Elements::adjacent, isFloat = std::is_same_v<T, float>;
             const Squared squares{knownArray(matrices)};
@@ -167,7 +168,7 @@ template <class X> struct FrobNorm {
                     if (matrices.rowStride == sizeof(T))
                         return reduceInGroups<Result::root, Neighbours::inColumns>(results.base, members, squares, sumOf);
                 if constexpr (X::array && adjacent)
-                    if (shape.elements() > smallMember && shape.elements() * members * std::ptrdiff_t{sizeof(T)} > usualCaches)
+                    if (comeFromMemory<T>(shape.elements(), all))
                         return reduceInTurn<Result::root>(results.base, members, squares, sumOf);
                 reduceMembers<Result::root, elements>(results.base, members, squares, sumOf);
             };

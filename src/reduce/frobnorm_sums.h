@@ -158,8 +158,8 @@ template <class Height, class Width> auto sumInWideSteps(Height height, Width wi
     };
 }
 
-// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row. Their number may be a
-// constant.
+// Squares add up in pairs, the pairs in steps; then comes a last square. Every element has a pointer: all are one row. Their number may be
+// a constant.
 template <Stepping steps, class Number> auto sumOfPairs(Number elements) {
     return [=]<class Members>(const Members& squares) {
         using T = typename Members::T;

@@ -16,8 +16,9 @@ template <class X> struct L2Norm {
         if (const auto failure = UsualChecks::failure({length, count}, src, dst)) return failure;
         const auto kernel = [=]<Elements elements>(auto members, Scratch, const auto& results, const auto& vectors) {
             constexpr Stepping steps = stepsOf<X, T>(elements, std::is_same_v<D, PerObject> ? 4 : 8);
-            reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, members, length.length,
-                                                                                    [&](auto) { return Squared{knownArray(vectors)}; });
+            const auto termsOf = [&](auto) { return Squared{knownArray(vectors)}; };
+            reduceVectors<Result::root, additions<X, T, elements>, steps, elements>(results.base, members, length.length, termsOf,
+                                                                                    comeFromMemory<T>(length.length, count.members));
         };
         const Work work = workOn<T>(int64_t{length.length} * count.members, {1500});
         return forMembers<T>(count, work, noScratch, kernel, dst.view(Length{1}), src.view(length));

@@ -49,9 +49,13 @@ void reduceMembers(T* dst, std::ptrdiff_t count, const Terms& terms, const Sum& 
     else reduceInGroups<result, Neighbours::nowhere>(dst, count, terms, sumOf);
 }
 
-// One member after the other, in the order of memory: from beyond the caches, a group takes up to twice as long. Only for members of more
-// elements than these, which have the same additions either way.
-constexpr std::ptrdiff_t smallMember = 6 * 6, usualCaches = 24 << 20;  // bytes
+// Whether members are large, and come from beyond caches of the usual size: then a group takes up to three times as long as one after the
+// other, in the order of memory. `count` is that of the array, not of a thread's slice. (The core library knows the caches, but when it is
+// asked is a promise.)
+template <class T> bool comeFromMemory(std::ptrdiff_t elements, std::ptrdiff_t count) {
+    constexpr std::ptrdiff_t small = 6 * 6, usualCaches = 24 << 20;  // smaller ones add up otherwise in groups
+    return elements > small && elements * count * std::ptrdiff_t{sizeof(T)} > usualCaches;
+}
 template <Result result, class T, class Terms, class Sum>
 [[gnu::noinline]] void reduceInTurn(T* dst, std::ptrdiff_t count, Terms terms, Sum sumOf) {
     for (std::ptrdiff_t k = 0; k < count; ++k) write(dst + k, finished<result>(sumOf(Members<1, Neighbours::inRows, Terms>(terms, k))));
@@ -68,9 +72,9 @@ template <class Operand, class T> constexpr Stepping stepsOf(Elements elements, 
 
 // Writes the results of vectors of `length` elements. Their terms are termsOf(n): n is the length, a constant up to nine. Three to six
 // terms take additions(inGroup): members in groups of four (two in double precision), counted from the array's first, may add up otherwise
-// than those behind the last whole group.
+// than those behind the last whole group. For `fromMemory`, see comeFromMemory.
 template <Result result, auto additions, Stepping steps, Elements elements, class T, class TermsOf>
-void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& termsOf) {
+void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& termsOf, bool fromMemory = false) {
     static_assert(elements == Elements::adjacent || additions(true) == additions(false), "such groups give the bits of single members");
     const auto reduce = [&]<class Length>(Length n) {
         const auto sumOf = [n]<class Members>(const Members& members) {
@@ -81,8 +85,7 @@ void reduceVectors(T* dst, std::ptrdiff_t count, int32_t length, const TermsOf& 
         if constexpr (elements == Elements::adjacent && columnsPay<T, Length>)
             if (terms.follow(n)) return reduceInGroups<result, Neighbours::throughout>(dst, count, terms, sumOf);
         if constexpr (elements == Elements::adjacent && !isConstant<Length>)
-            if (n > smallMember && n * count * std::ptrdiff_t{sizeof(T)} > usualCaches)
-                return reduceInTurn<result>(dst, count, terms, sumOf);
+            if (fromMemory) return reduceInTurn<result>(dst, count, terms, sumOf);
         reduceMembers<result, elements>(dst, count, terms, sumOf);
     };
     // Seven to nine terms add up in steps. Arrays of such vectors take up to 4 times as long if the length is no constant. To make longer
