@@ -60,6 +60,32 @@ template <class T, int N> struct InverseByPointer : InverseInPlanes<T, N> {
     using InverseInPlanes<T, N>::InverseInPlanes;
     vmkmStatusCode ours() { return this->with(vmkmInvert_ma_32f_P, vmkmInvert_ma_64f_P, this->a.byPointer(), this->results.byPointer()); }
 };
+template <class T, int N> struct TransposeInPlanes : Operands<T, N> {
+    using Operands<T, N>::Operands;
+    auto with(auto on32f, auto on64f, const auto& a, const auto& results) {
+        return call<T>(on32f, on64f, a, N, N, results, this->a.count());
+    }
+    vmkmStatusCode ours() { return with(vmkmTranspose_ma_32f, vmkmTranspose_ma_64f, this->a.inPlanes(), this->results.inPlanes()); }
+    void peer() { with(vmkmTranspose_ma_32f, vmkmTranspose_ma_64f, array(this->a.rows), array(this->results.rows)); }
+};
+template <class T, int N> struct TransposeByPointer : TransposeInPlanes<T, N> {
+    using TransposeInPlanes<T, N>::TransposeInPlanes;
+    vmkmStatusCode ours() {
+        return this->with(vmkmTranspose_ma_32f_P, vmkmTranspose_ma_64f_P, this->a.byPointer(), this->results.byPointer());
+    }
+};
+template <class T, int N> struct ExtractFromPlanes : Operands<T, N> {  // to rows: a plain copy is out of reach
+    using Operands<T, N>::Operands;
+    auto with(auto on32f, auto on64f, const auto& a) {
+        return call<T>(on32f, on64f, a, this->results.elements.data(), N, N, this->a.count());
+    }
+    vmkmStatusCode ours() { return with(vmkmExtract_ma_32f, vmkmExtract_ma_64f, this->a.inPlanes()); }
+    void peer() { with(vmkmExtract_ma_32f, vmkmExtract_ma_64f, array(this->a.rows)); }
+};
+template <class T, int N> struct ExtractByPointer : ExtractFromPlanes<T, N> {
+    using ExtractFromPlanes<T, N>::ExtractFromPlanes;
+    vmkmStatusCode ours() { return this->with(vmkmExtract_ma_32f_P, vmkmExtract_ma_64f_P, this->a.byPointer()); }
+};
 
 // 1024 members are a case of their own: their planes are in each other's way in the caches. 100,000 lie beyond most of them.
 template <template <class T, int N> class Case> bool againstRows(const std::string& name) {
@@ -72,7 +98,9 @@ template <template <class T, int N> class Case> bool againstRows(const std::stri
     orders(0.0, "_64f", all);
     return true;
 }
-const bool registered[] = {againstRows<ProductInPlanes>("Mul_mama"), againstRows<ProductByPointer>("Mul_mama_P"),
-                           againstRows<InverseInPlanes>("Invert_ma"), againstRows<InverseByPointer>("Invert_ma_P")};
+const bool registered[] = {againstRows<ProductInPlanes>("Mul_mama"),       againstRows<ProductByPointer>("Mul_mama_P"),
+                           againstRows<InverseInPlanes>("Invert_ma"),      againstRows<InverseByPointer>("Invert_ma_P"),
+                           againstRows<TransposeInPlanes>("Transpose_ma"), againstRows<TransposeByPointer>("Transpose_ma_P"),
+                           againstRows<ExtractFromPlanes>("Extract_ma"),   againstRows<ExtractByPointer>("Extract_ma_P")};
 
 }  // namespace
