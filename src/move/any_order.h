@@ -23,12 +23,8 @@ void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrd
 template <class Source, class Target> void copyInAnyOrder(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     constexpr std::ptrdiff_t sourceAndResult = 2 * sizeof(typename Target::Element), usualCaches = 24 << 20;
     const bool pastCaches = shape.elements() * count * sourceAndResult > usualCaches;
-    if constexpr (requires { src.objStride, dst.objStride; }) {
-        const bool fromPlanes = consistsOfRuns(src, count), toPlanes = consistsOfRuns(dst, count);
-        if (fromPlanes && toPlanes) return copyRuns(src, dst, shape, count);
-        if (fromPlanes && copyBetween(src, dst, shape, count, pastCaches)) return;
-        if (toPlanes && copyBetween(dst, src, shape, count, pastCaches)) return;
-    }
+    if constexpr (requires { src.objStride, dst.objStride; })
+        if (copyPlanes(src, dst, shape, count, pastCaches)) return;
     copyInAnyOrder(src, dst, shape, count, pastCaches);
 }
 

@@ -18,7 +18,7 @@ using ChecksOf = std::conditional_t<std::is_same_v<X, va> && std::is_same_v<T, f
 // Whether no result overlaps its source or itself: then the order in which its elements are copied makes no difference.
 template <class Source, class Target> bool isOrderFree(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if constexpr (requires { src.objStride, dst.objStride; })
-        if (consistsOfRuns(src, count) || consistsOfRuns(dst, count)) {
+        if (liesInPlanes(src, count) || liesInPlanes(dst, count)) {
             if (overlapsItself(dst, shape, count)) return false;
             const std::ptrdiff_t sources = isStandard<Source> ? 1 : shape.elements(), results = isStandard<Target> ? 1 : shape.elements();
             for (std::ptrdiff_t s = 0; s < sources; ++s)
@@ -55,7 +55,7 @@ template <class Source, class Target>
 // Whether another order may be faster: then it is worth asking whether it is free.
 template <class T, class Source, class Target> bool mayGain(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
     if constexpr (requires { src.elemStride, dst.elemStride; }) return !areAdjacent<T>(src, dst) && shape.elements() * count > 64;
-    else if constexpr (requires { src.objStride, dst.objStride; }) return consistsOfRuns(src, count) || consistsOfRuns(dst, count);
+    else if constexpr (requires { src.objStride, dst.objStride; }) return liesInPlanes(src, count) || liesInPlanes(dst, count);
     else return false;
 }
 

@@ -71,17 +71,17 @@ template <class View> void writeWhole(const View& target, Shape shape, std::ptrd
 }
 
 // In planes: each element of all members in turn.
-template <class View> [[gnu::noinline]] void writeRuns(const View& dst, Shape shape, std::ptrdiff_t count) {
+template <class View> [[gnu::noinline]] void writePlanes(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
     const auto place = dst.member(0);
     for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j) fill(Steps{place.at(i, j), sizeof(T)}, count, static_cast<T>(i == j));
+        for (std::ptrdiff_t j = 0; j < shape.width; ++j) fill(Steps{place.at(i, j), dst.objStride}, count, static_cast<T>(i == j));
 }
 
 template <class View> void writeIdentities(const View& dst, Shape shape, std::ptrdiff_t count) {
     using T = typename View::Element;
     if constexpr (requires { dst.objStride; })
-        if (consistsOfRuns(dst, count) && !overlapsItself(dst, shape, count)) return writeRuns(dst, shape, count);
+        if (liesInPlanes(dst, count) && !overlapsItself(dst, shape, count)) return writePlanes(dst, shape, count);
     if (liesColumnByColumn(dst, shape)) return writeIdentities(dst.transposed(), shape.transposed(), count);
     if constexpr (requires { dst.elemStride; }) {
         if (dst.elemStride == sizeof(T)) {

@@ -2,11 +2,14 @@
 #include "arithmetic/constants.h"
 #include "move/copying.h"
 
-// Arrays in planes: each element of all members is a run of numbers. Strides or a pointer tell where it begins.
+// Arrays in planes: the first elements of all members, then all second ones, and so on, where strides or pointers say.
 namespace vmkm::move {
 
-// Whether an array is like that, and has members enough to gain by it.
-template <class View> bool consistsOfRuns(const View& array, std::ptrdiff_t count) { return count >= 32 && isInPlanes(array); }
+// Whether an array is like that, and has members enough to gain by it. There may be something between the members, such as imaginary parts.
+template <class View> bool liesInPlanes(const View& array, std::ptrdiff_t count) {
+    if constexpr (isStandard<View>) return count >= 32 && (isInPlanes(array) || array.objStride < array.elemStride);
+    else return count >= 32 && isInPlanes(array);
+}
 
 // ---- Overlap ----
 
@@ -44,12 +47,28 @@ template <class T> bool overlapsItself(const PerElementView<T>& view, Shape shap
 
 // ---- Copying, in any order ----
 
-template <class Source, class Target> void copyRuns(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
-    const auto from = src.member(0);
-    const auto to = dst.member(0);
-    for (std::ptrdiff_t i = 0; i < shape.height; ++i)
-        for (std::ptrdiff_t j = 0; j < shape.width; ++j)
-            std::memcpy(static_cast<void*>(to.at(i, j)), static_cast<const void*>(from.at(i, j)), count * sizeof(typename Target::Element));
+constexpr std::ptrdiff_t cachedMembers = 256;  // stay in the caches until all of their elements are copied
+
+// Members as columns: matrix i consists of row i of each.
+template <class T> StandardView<T> asColumns(const StandardView<T>& members) {
+    return {members.base, members.rowStride, members.elemStride, members.objStride};
+}
+
+// Each element of all members, then the next one.
+template <class Source, class Target>
+[[gnu::noinline]] void copyElementByElement(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count) {
+    if constexpr (isStandard<Source> && isStandard<Target>) {  // planes that follow each other are one
+        copyInOrder(asColumns(src), asColumns(dst), {static_cast<int32_t>(count), shape.width}, shape.height);
+    } else {
+        const bool areRuns = isInPlanes(src) && isInPlanes(dst);
+        for (std::ptrdiff_t i = 0; i < shape.height; ++i)
+            for (std::ptrdiff_t j = 0; j < shape.width; ++j) {
+                const auto from = src.member(0).at(i, j);
+                const auto to = dst.member(0).at(i, j);
+                if (areRuns) std::memcpy(static_cast<void*>(to), static_cast<const void*>(from), count * sizeof(*to));
+                else copyOneByOne(Steps{from, src.objStride}, Steps{to, dst.objStride}, count);
+            }
+    }
 }
 
 // Copies planes to matrices whose rows hold adjacent elements, or such matrices to planes: the source is what has const elements. Up to
@@ -59,12 +78,11 @@ template <class Planes, class Rows>
     using Element = typename Planes::Element;
     using T = std::remove_const_t<Element>;
     constexpr int lanes = fullLanes<T>;
-    constexpr std::ptrdiff_t block = 256;  // members that stay in the caches until all of their elements are copied
     const auto plane = planes.member(0);
     const Rows rows = matrices;  // a copy stays in registers: a store might change what a reference refers to
     const std::ptrdiff_t elements = shape.elements(), length = isOneRow(rows, shape) ? elements : shape.width;
-    for (std::ptrdiff_t begin = 0; begin < count; begin += block) {
-        const std::ptrdiff_t end = std::min(begin + block, count);
+    for (std::ptrdiff_t begin = 0; begin < count; begin += cachedMembers) {
+        const std::ptrdiff_t end = std::min(begin + cachedMembers, count);
         for (std::ptrdiff_t e = 0; e < elements;) {
             const std::ptrdiff_t i = e / length, j = e % length;
             const auto copySome = [&]<int some>(Constant<some>) {
@@ -95,18 +113,32 @@ template <class Planes, class Rows>
 
 // Columns are as good as rows. Returns false, and copies nothing, where neither hold adjacent elements.
 template <class Planes, class Matrices>
-bool copyBetween(const Planes& planes, const Matrices& matrices, Shape shape, std::ptrdiff_t count, bool pastCaches) {
-    if constexpr (requires { matrices.elemStride; }) {
-        if (areAdjacent<std::remove_const_t<typename Planes::Element>>(matrices)) {
-            transposeRuns(planes, matrices, shape, count, pastCaches);
-            return true;
-        }
-        if (liesColumnByColumn(matrices, shape)) {
-            transposeRuns(planes.transposed(), matrices.transposed(), shape.transposed(), count, pastCaches);
-            return true;
-        }
+bool transposePlanes(const Planes& planes, const Matrices& matrices, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+    if constexpr (isStandard<Matrices>) {
+        const bool areColumns = liesColumnByColumn(matrices, shape);
+        if (!isInPlanes(planes) || (!areColumns && !areAdjacent<std::remove_const_t<typename Planes::Element>>(matrices))) return false;
+        if (areColumns) transposeRuns(planes.transposed(), matrices.transposed(), shape.transposed(), count, pastCaches);
+        else transposeRuns(planes, matrices, shape, count, pastCaches);
+        return true;
+    } else {
+        return false;
     }
-    return false;
+}
+
+// Copies planes to planes, or between planes and anything else. Returns false, and copies nothing, where `copyInOrder` is as fast.
+template <class Source, class Target>
+bool copyPlanes(const Source& src, const Target& dst, Shape shape, std::ptrdiff_t count, bool pastCaches) {
+    const bool fromPlanes = liesInPlanes(src, count), toPlanes = liesInPlanes(dst, count);
+    if (fromPlanes && toPlanes) {
+        copyElementByElement(src, dst, shape, count);
+        return true;
+    }
+    if (fromPlanes) return transposePlanes(src, dst, shape, count, pastCaches);
+    if (!toPlanes) return false;
+    if (transposePlanes(dst, src, shape, count, pastCaches)) return true;
+    for (std::ptrdiff_t k = 0; k < count; k += cachedMembers)
+        copyElementByElement(src.from(k), dst.from(k), shape, std::min(cachedMembers, count - k));
+    return true;
 }
 
 }  // namespace vmkm::move
