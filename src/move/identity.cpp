@@ -28,7 +28,11 @@ template <class T> constexpr Units<T> units;
 template <class T> void clear(T* first, std::ptrdiff_t length) { std::memset(static_cast<void*>(first), 0, length * sizeof(T)); }
 template <template <class> class Row, class T> void fill(Row<T> row, std::ptrdiff_t length, T value) {
     if constexpr (requires { row.stride; })
-        if (row.stride == sizeof(T) && value == 0) return clear(row.at, length);
+        if (row.stride == sizeof(T)) {
+            if (value == 0) return clear(row.at, length);
+            for (; length >= fullLanes<T>; length -= fullLanes<T>)
+                storeRegister(std::exchange(row.at, row.at + fullLanes<T>), filled(value));
+        }
 #pragma GCC unroll 6
     for (; length > 0; --length) store(row.next(), value);
 }
