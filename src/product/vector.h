@@ -95,12 +95,11 @@ private:
                            int results) {
         const auto use = [&]<Layout known>() {
             constexpr CallAdditions ofCall = additions.template ofCall<T, Description>(known);
+            constexpr Added ofMembers = B::array ? Added::vectors : Added::vector;
             constexpr VectorCall call{.lines = adjacentLines(known, A::transposed),
                                       .matrices = A::array,
                                       .vectors = X::array,
-                                      .addedVectors = B::array,
-                                      .hasAdded = hasAdded,
-                                      .isRare = known == Layout::turned};
+                                      .added = hasAdded ? ofMembers : Added::nothing};
             VectorProducts<ofCall, call, Source, Result>{a, x, b, d, terms, results}.multiply(count);
         };
         if constexpr (hasAligned<T, Description>)

@@ -96,12 +96,12 @@ template <class T, ShapeAdditions additions, int terms, VectorCall call, class C
     // Results `first` to first + size - 1, which are in register r.
     template <int size> Value sums(int r, int first, const Value& added) const {
         const auto term = [&](int j) { return vector[j] * columns.template column<size>(r, first, j); };
-        return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added);
+        return sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded()>(term, added);
     }
     // Result i, which has its own additions.
     T lastSum(int i, T added) const {
         const auto term = [&](int j) { return vector[j][0] * columns.last(i, j); };
-        return sumOf<T, additions, /*isLast=*/true, terms, call.hasAdded>(term, added);
+        return sumOf<T, additions, /*isLast=*/true, terms, call.hasAdded()>(term, added);
     }
 };
 

@@ -14,12 +14,15 @@ constexpr Lines adjacentLines(Layout layout, bool isTransposed) {
     return areTurned == isTransposed ? Lines::rows : Lines::columns;
 }
 
+// Whether there is a b: none, one for all members, or an array.
+enum class Added { nothing, vector, vectors };
+
 struct VectorCall {
     Lines lines;
-    bool matrices, vectors, addedVectors;  // of which operands each member has its own
-    bool hasAdded;                         // whether there is a b
-    bool isRare = false;                   // few callers have such matrices: so fewer shapes have kernels
+    bool matrices, vectors;  // whether A and x are arrays. If not, all members share one
+    Added added = Added::nothing;
 
+    constexpr bool hasAdded() const { return added != Added::nothing; }
     constexpr bool apart() const { return lines == Lines::none; }
     // Whether rows are multiplied as they lie. Else a register holds the sums of x[j] times column j, which needs no exchange of lanes.
     constexpr bool alongRows(int terms) const { return matrices && lines == Lines::rows && terms >= 4; }
@@ -32,7 +35,7 @@ struct Rows {
 };
 
 // The same vectors: where each element has a pointer, GCC now knows that the pointers are adjacent, and needs no register for each. That
-// takes 0.8 to 0.95 of the time.
+// takes 0.7 to 0.95 of the time.
 template <class View> View asVectors(View view) {
     if constexpr (requires { view.elemStep; }) {
         if (view.elemStep != 1) __builtin_unreachable();  // where the sanitized tests stop

@@ -12,6 +12,7 @@ namespace vmkm::product {
 
 struct SmallShape {
     int terms, results;
+    friend bool operator==(SmallShape, SmallShape) = default;
 
     // The fewest members whose results fill registers. Of the smallest matrices four: two are done so soon that the loop shows, and their
     // vectors might not fill a register.
@@ -65,12 +66,12 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
     if constexpr (!call.matrices)
         for (int j = 0; j < terms; ++j) columns[j] = Results::loadApart([&](int i) { return a.member(0).at(i % results, j); });
     if constexpr (!call.vectors) readSpread<false, terms, T>(vector, x.member(0));
-    if constexpr (call.hasAdded && !call.addedVectors) added = Results::loadApart([&](int i) { return b.member(0).at(0, i % results); });
+    if constexpr (call.added == Added::vector) added = Results::loadApart([&](int i) { return b.member(0).at(0, i % results); });
 
     std::ptrdiff_t k = 0;
     for (; k + members <= count; k += members) {
         const T *const matrices = a.member(k).base, *const vectors = x.member(k).base;
-        if constexpr (call.addedVectors) added = Results::load(b.member(k).base);
+        if constexpr (call.added == Added::vectors) added = Results::load(b.member(k).base);
         Results total;
         forEachConstant<Results::registers>([&](auto r) {
             Value product[terms];
@@ -84,7 +85,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
                 product[j] = ofMatrices * ofVectors;
             });
             const auto term = [&](int j) { return product[j]; };
-            total.part[r] = sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded>(term, added.part[r]);
+            total.part[r] = sumOf<T, additions, /*isLast=*/false, terms, call.hasAdded()>(term, added.part[r]);
         });
         total.store(d.member(k).base);
     }
@@ -95,7 +96,7 @@ int multiplyGapless(const StandardView<const T>& as, const StandardView<const T>
 template <ShapeAdditions additions, SmallShape shape, VectorCall call, class T>
 int multiplyGaplessRows(const StandardView<const T>& as, const StandardView<const T>& xs, const StandardView<const T>&,
                         const StandardView<T>& ds, int count, Rows) {
-    static_assert(!call.hasAdded);
+    static_assert(!call.hasAdded());
     constexpr int lanes = fullLanes<T>, terms = shape.terms, results = shape.results;
     constexpr int members = shape.template membersTogether<T>(), all = members * results;
     using Row = InRegisters<T, terms>;

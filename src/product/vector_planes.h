@@ -1,76 +1,88 @@
 #pragma once
-#include <cstring>
+#include <array>
 
+#include "arithmetic/constants.h"
 #include "arithmetic/lanes.h"
 #include "product/vector_call.h"
 
-// Products d = A x + b in planes: a register holds the same element of several members. They go row by row, so that the places of a row's
-// elements stay in registers.
+// Products d = A x + b in planes: a register holds the same element of several members.
 namespace vmkm::product {
 
-// The same element of all members, from the first one on; or of a single operand.
-template <bool ofEach, class T> class SameElement {
+// One element of every member of an array, which begins at `first`; or of the operand that all members share.
+template <bool isArray, class T> class Plane {
     using Register = Lanes<T, fullLanes<T>>;
-    std::conditional_t<ofEach, const T*, Register> elements;
+    std::conditional_t<isArray, const T*, Register> elements;
 
 public:
-    SameElement() = default;
-    explicit SameElement(const T* first) {
-        if constexpr (ofEach) elements = first;
+    Plane() = default;
+    explicit Plane(const T* first) {
+        if constexpr (isArray) elements = first;
         else elements = filled(load(first));
     }
     Register operator[](std::ptrdiff_t k) const {
-        if constexpr (ofEach) return loadRegister<Register>(elements + k);
+        if constexpr (isArray) return loadRegister<Register>(elements + k);
         else return elements;
     }
 };
-
-// One row of whole groups. `a` and `x` are the places of its factors in the first member.
-template <class T> using RowKernel = void(std::ptrdiff_t count, const T* const* a, const T* const* x, const T* b, T* d);
-template <ShapeAdditions additions, bool isLast, int terms, VectorCall call, class T>
-void multiplyRow(std::ptrdiff_t count, const T* const* a, const T* const* x, const T* b, T* d) {
-    SameElement<call.matrices, T> row[terms];
-    SameElement<call.vectors, T> vector[terms];
-    for (int j = 0; j < terms; ++j) {
-        row[j] = SameElement<call.matrices, T>(a[j]);
-        vector[j] = SameElement<call.vectors, T>(x[j]);
-    }
-    const SameElement<call.addedVectors, T> added(b);
-    for (std::ptrdiff_t k = 0; k < count; k += fullLanes<T>) {
-        const auto term = [&](int j) { return vector[j][k] * row[j][k]; };
-        storeRegister(d + k, sumOf<T, additions, isLast, terms, call.hasAdded>(term, added[k]));
-    }
+template <bool isArray, int n, class T> std::array<Plane<isArray, T>, n> planesAt(const T* const* firsts) {
+    std::array<Plane<isArray, T>, n> planes;
+    for (int e = 0; e < n; ++e) planes[e] = Plane<isArray, T>(firsts[e]);
+    return planes;
 }
 
-template <class T> struct RowKernels {
-    RowKernel<T>* usual;
-    RowKernel<T>* last;  // for rows with their own additions
-    bool hasAdded;
+inline constexpr int mostPlanes = 64;  // of an operand, at a time
+
+// Some rows of `count` members, which are whole groups. Each operand is given by the places of the first member's elements. All of x is
+// read before results are written, which may replace it.
+template <class T> using RowsInPlanes = void(std::ptrdiff_t count, const T* const* a, const T* const* x, const T* const* b, T* const* d);
+template <ShapeAdditions additions, int terms, int rows, VectorCall call, class T>
+void multiplyRowsInPlanes(std::ptrdiff_t count, const T* const* a, const T* const* x, const T* const* b, T* const* d) {
+    static_assert(rows * terms <= mostPlanes);
+    static_assert(rows > 1 || !additions.differ, "a single row doesn't know whether it is the last one");
+    using Register = Lanes<T, fullLanes<T>>;
+    const auto matrix = planesAt<call.matrices, rows * terms>(a);
+    const auto vector = planesAt<call.vectors, terms>(x);
+    constexpr int addedRows = call.hasAdded() ? rows : 0;
+    const auto added = planesAt<(call.added == Added::vectors), addedRows>(b);
+    std::array<T*, rows> results;
+    std::copy_n(d, rows, results.begin());
+    repeat<2>(count / fullLanes<T>, [&](std::ptrdiff_t group) {
+        const std::ptrdiff_t k = group * fullLanes<T>;
+        Register factors[terms];
+        for (int j = 0; j < terms; ++j) factors[j] = vector[j][k];
+        forEachConstant<rows>([&](auto i) {
+            constexpr bool isLast = additions.differ && i == rows - 1;
+            const auto term = [&](int j) { return factors[j] * matrix[i * terms + j][k]; };
+            Register own{};
+            if constexpr (call.hasAdded()) own = added[i][k];
+            storeRegister(results[i] + k, sumOf<T, additions, isLast, terms, call.hasAdded()>(term, own));
+        });
+    });
+}
+
+template <class T> struct PlanesKernel {
+    RowsInPlanes<T>* multiply;
+    int rows;  // so many at a time
 };
 
-// Returns how many members it has done: whole groups. Where they lie is found out here for all kernels.
-template <int mostTerms, class Source, class Result, class T>
-[[gnu::noinline]] int multiplyPlanes(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, Rows rows,
-                                     const RowKernels<T>& kernels) {
+// Returns how many members it has done: whole groups. Where they lie is found out here, once for all shapes.
+template <bool hasAdded, class Source, class Result, class T>
+[[gnu::noinline]] int multiplyPlanes(const Source& a, const Source& x, const Source& b, const Result& d, int count, int terms, int results,
+                                     PlanesKernel<T> kernel) {
     constexpr int most = 512;  // members at a time: their x stays in the first cache
-    constexpr int largestInPlace = 6;
-    T room[largestInPlace][most];  // for results that replace x, until all of it is read
-    const bool inPlace = rows.count <= largestInPlace && d.member(0).at(0, 0) == x.member(0).at(0, 0);
     const int whole = count - count % fullLanes<T>;
-    for (int k = 0; k < whole; k += most) {
-        const int some = std::min(most, whole - k);
-        const auto matrix = a.member(k);
-        const auto vector = x.member(k), added = b.member(k);
-        const auto to = d.member(k);
-        const T *ofA[mostTerms], *ofX[mostTerms];
-        for (int j = 0; j < terms; ++j) ofX[j] = vector.at(0, j);
-        for (int i = 0; i < rows.count; ++i) {
-            for (int j = 0; j < terms; ++j) ofA[j] = matrix.at(i, j);
-            const auto kernel = i < rows.usual ? kernels.usual : kernels.last;
-            kernel(some, ofA, ofX, kernels.hasAdded ? added.at(0, i) : ofX[0], inPlace ? room[i] : to.at(0, i));
+    for (int k = 0; k < whole; k += most)
+        for (int first = 0; first < results; first += kernel.rows) {
+            const T *ofA[mostPlanes], *ofX[mostPlanes], *ofB[mostPlanes];
+            T* ofD[mostPlanes];
+            for (int j = 0; j < terms; ++j) ofX[j] = x.member(k).at(0, j);
+            for (int i = 0; i < kernel.rows; ++i) {
+                for (int j = 0; j < terms; ++j) ofA[i * terms + j] = a.member(k).at(first + i, j);
+                if (hasAdded) ofB[i] = b.member(k).at(0, first + i);
+                ofD[i] = d.member(k).at(0, first + i);
+            }
+            kernel.multiply(std::min(most, whole - k), ofA, ofX, ofB, ofD);
         }
-        for (int i = 0; i < rows.count && inPlace; ++i) std::memcpy(to.at(0, i), room[i], some * sizeof(T));
-    }
     return whole;
 }
 

@@ -72,13 +72,13 @@ int multiplyInRegisters(const Source& as, const Source& xs, const Source& bs, co
         const auto to = d.member(k);
         if constexpr (additions.differ)
             if (const int i = registers.count() - 1; registers.usual() == i)
-                store(to.at(0, i), factors.lastSum(i, call.hasAdded ? load(from.at(0, i)) : T{}));
+                store(to.at(0, i), factors.lastSum(i, call.hasAdded() ? load(from.at(0, i)) : T{}));
         Lanes<T, lanes> lastAdded{};
-        if constexpr (call.hasAdded)
+        if constexpr (call.hasAdded())
             lastAdded = readPart<size, apart, T>(from, registers.usual() - size);  // before results are written on it
         registers.forEach([&](int r, int first) {
             auto added = lastAdded;
-            if constexpr (call.hasAdded)
+            if constexpr (call.hasAdded())
                 if (r < registers.last()) added = readPart<size, apart, T>(from, first);
             writePart<size, apart, T>(to, first, r * lanes, factors.template sums<size>(r, first, added));
         });

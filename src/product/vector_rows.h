@@ -8,14 +8,6 @@
 // d may lie on x or b: all of x is read first, and each element of b before the result in its place is written.
 namespace vmkm::product {
 
-// Member k. If GCC saw how it follows from the one before, it would keep an address for each element, and run out of registers: squares of
-// order 4 to 6 take up to 1.2 times as long.
-template <class View> auto memberAlone(const View& view, std::ptrdiff_t k) {
-    auto member = view.member(k);
-    if constexpr (isStandard<View>) member.base = inOwnRegister(member.base);
-    return member;
-}
-
 template <class T, ShapeAdditions additions, int terms, bool hasAdded, class Term, class Value>
 Value sumOfRow(bool isUsual, const Term& term, const Value& b) {
     if (isUsual || !additions.differ) return sumOf<T, additions, /*isLast=*/false, terms, hasAdded>(term, b);
@@ -30,9 +22,9 @@ int multiplyOneByOne(const Source& as, const Source& xs, const Source& bs, const
     const Result d = asVectors(knownArray(ds));
     const int results = known ? known : rows.count;
     repeat<known && known <= 4 ? 2 : 1>(count, [&](std::ptrdiff_t k) {
-        auto matrix = memberAlone(a, k);
-        const auto from = memberAlone(x, k), added = memberAlone(b, k);
-        const auto to = memberAlone(d, k);
+        auto matrix = a.member(k);
+        const auto from = x.member(k), added = b.member(k);
+        const auto to = d.member(k);
         T vector[terms];
         for (int j = 0; j < terms; ++j) vector[j] = load(from.at(0, j));
         for (int i = 0; i < results; ++i, toNextRow(matrix)) {
