@@ -197,6 +197,9 @@ TEST(MatrixVector, AddsInTheStatedOrder) {
                 for (int terms = 1; terms <= 12; ++terms)
                     for (const Gaps& gaps : {Gaps{}, two, apart, inPlanes})
                         expectSums<T, as>(product, results, terms, gaps.planes ? 35 : 11, gaps, gaps, false);
+            // Some operands alone in planes.
+            expectSums<T, as>(product, 3, 3, 35, inPlanes, apart, false);
+            expectSums<T, as>(product, 3, 3, 35, apart, inPlanes, false);
         });
     });
 }
