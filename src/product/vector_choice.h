@@ -123,10 +123,10 @@ private:
         }
         return 0;
     }
-    // If members have a vector each, all rows of a common shape read it together.
+    // All rows of a common shape go together if that saves reading the members' vectors again, or if they are so short that the loop shows.
     template <int place> static constexpr PlanesKernel<T> planesKernel() {
         constexpr SmallShape shape = Shapes::at(place);
-        constexpr int together = call.vectors && shape.results ? shape.results : 1;
+        constexpr int together = shape.results && (call.vectors || shape.terms < 3) ? shape.results : 1;
         return {multiplyRowsInPlanes<additionsAt<place>, shape.terms, together, call, T>, together};
     }
 
