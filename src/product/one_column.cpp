@@ -18,9 +18,7 @@ bool multiplyBy(const Source& a, const Source& x, const Result& d, int count, in
     const auto multiplyLines = [&]<Lines lines, bool matrices, bool vectors>() {
         constexpr CallAdditions additions{asOthers, rule};
         constexpr VectorCall call{.lines = lines, .matrices = matrices, .vectors = vectors};
-        // By eight go only long sums, and few callers have those in small matrices.
-        if constexpr (rule == StepRule::byEight) multiplyLongRows<rule, /*hasAdded=*/false, lines>(a, x, x, d, count, terms, results);
-        else VectorProducts<additions, call, Source, Result>{a, x, x, d, terms, results}.multiply(count);
+        VectorProducts<additions, call, Source, Result>{a, x, x, d, terms, results}.multiply(count);
     };
     const auto multiply = [&]<bool matrices, bool vectors>() {
         if (inColumns && terms > 1) multiplyLines.template operator()<Lines::columns, matrices, vectors>();
