@@ -2648,8 +2648,8 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
 /*
  * Invert: inverses of square matrices.
  *
- * A matrix is singular when one of its rows is 0, or nothing but rounding error beside a combination of the others, or when it has a NaN.
- * Neither small nor large elements make it singular.
+ * A matrix is singular when one of its rows is 0 or, but for rounding errors, a combination of the others, or when it has a NaN. Units do
+ * not matter: rows and columns may have their own, however far apart, and all elements may be small or large.
  * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Works in place.
  * Returns the argument statuses, or vmkmErrSingularMatrix: nothing is written for a singular matrix of any order.
