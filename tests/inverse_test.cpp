@@ -480,6 +480,21 @@ TEST(Inverse, RowsAndColumnsHaveUnitsOfTheirOwn) {
     });
 }
 
+// Units of columns do not decide where pivots are found: else residuals reach hundreds of epsilons.
+TEST(Inverse, KeepsItsDigitsWhereColumnsHaveUnits) {
+    inBothTypes([]<class T>() {
+        for (int n : {6, 8}) {
+            Objects<T, As::standard, Kind::matrices> src(n, n, 2000), dst(n, n, src.count);
+            std::minstd_rand random;
+            fill(src, [&](int, int, int j) { return std::ldexp(T(random() % 2001) / 1000 - 1, 9 * (j % 3)); });
+            ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), dst, n, src.count), vmkmOk) << n;
+            double worst = 0;
+            for (int k = 0; k < src.count; ++k) worst = std::max(worst, residual(dst, k, src, k));
+            EXPECT_LT(worst, 40 * epsilon<T>) << n;
+        }
+    });
+}
+
 // Each column gets a unit before pivots are chosen; up to order 32, only in matrices that are in doubt. Which orders do so fixes the bits.
 TEST(Inverse, AboveOrder32UnitsOfColumnsChangeNoBits) {
     inBothTypes([]<class T>() {

@@ -66,6 +66,15 @@ public:
                 {minus(matrix.even, 1, 2, 3), plus(matrix.even, 0, 2, 3), minus(matrix.even, 0, 1, 3), plus(matrix.even, 0, 1, 2)}};
     }
 
+    // How much the value changes, at most, if each element of the matrix changes by its own size.
+    double change() const {
+        const RowPairs others = cofactors();
+        Two sum{};
+        for (int j = 0; j < 4; ++j)
+            sum += vmkm::magnitude(matrix.even[j] * others.even[j]) + vmkm::magnitude(matrix.odd[j] * others.odd[j]);
+        return sum[0] + sum[1];
+    }
+
     // The inverse of a matrix computed in double precision, then rounded to single. Nothing is judged here: a singular matrix has a
     // determinant that is 0, or next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
     void storeInverse(Lanes<float, 4> (&row)[4]) const {

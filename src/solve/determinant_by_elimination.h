@@ -59,7 +59,7 @@ template <class T> Unbounded<T> determinantInUnits(Buffer<Unbounded<T>, Shape>& 
 // Of an order for which there is no room for such numbers: elements that are small beside their row and column may vanish.
 template <class T> Unbounded<T> determinantInUnits(const Workspace<T>& a, int n) {
     const auto factors = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T)));  // no order is too large
-    scale(a, n, factors, factors + n);
+    scale(a, n, factors, factors + n, true);
     Unbounded<T> determinant = 1;
     for (int i = 0; i < 2 * n; ++i) determinant = determinant / Unbounded<T>(factors[i]);
     eliminate<false>(a, n, [&](int k, const auto& found) {

@@ -36,10 +36,12 @@ template <class Real> struct Column {
 // An index for each matrix.
 template <class Real> using IndexOfEach = std::array<int, lanesOf<Real>>;
 
-// Multiplies rows and columns with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to first. The factors
-// of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish. Where both have units
-// of their own, it takes some turns, each of which goes half the way. Rare: it stays a function, and so does what undoes it.
-template <class Real, class Rows> [[gnu::noinline]] void scale(Rows& a, int n, Real* ofRows, Real* ofColumns, int turns = 1) {
+// Multiplies rows and columns of some matrices with powers of two, so that the largest element of each is from 1 to 2. Rows are seen to
+// first. The factors of columns are then mostly 1 or more, and are multiplied first: so small elements beside large ones do not vanish.
+// Where both have units of their own, it takes some turns, each of which goes half the way. Rare: it stays a function, and so does what
+// undoes it.
+template <class Real, class Rows>
+[[gnu::noinline]] void scale(Rows& a, int n, Real* ofRows, Real* ofColumns, const Mask<Real>& which, int turns = 1) {
     std::fill_n(ofRows, n, forAll<Real>(1));
     std::fill_n(ofColumns, n, forAll<Real>(1));
     for (int step = 0; step < 2 * turns; ++step) {
@@ -48,7 +50,7 @@ template <class Real, class Rows> [[gnu::noinline]] void scale(Rows& a, int n, R
         for (int i = 0; i < n; ++i) {
             Real largest{};
             for (int j = 0; j < n; ++j) largest = larger(magnitude(byRows ? a[i][j] : a[j][i]) * others[j], largest);
-            largest = largest * own[i];
+            largest = choose(which, largest * own[i], forAll<Real>(1));
             own[i] = own[i] / powerOfTwo(turns == 1 ? largest : squareRoot(largest));
         }
     }

@@ -10,7 +10,7 @@
 //     algorithm(size, sources...)                 finds the results of a group, or of one member, and returns them:
 //         .inDoubt                                whether one of them can't be trusted: then none is stored
 //         .storeTo(destinations...)
-//     algorithm.again(size)                       an algorithm for what is in doubt, if there is one that computes groups
+//         .storeBetter(operands...)               finds better ones, if there is a way for groups, too. Returns whether one stays in doubt
 //     algorithm.carefully(shape, operands...)     computes and stores one member of any shape. Returns whether it fails
 //
 // and what follows here. `size` is an Order, or the shape if there is none for it. An operand is a group (arithmetic/group.h): operand[l]
@@ -64,18 +64,16 @@ template <bool sources, class Use, class... Operands> decltype(auto) withThose(c
     return std::apply(use, std::tuple_cat(ifWanted(operands)...));
 }
 
-// The same as below, by the algorithm for what is in doubt: rare, and so out of the way.
-template <class Algorithm, class Size, class... Operands>
-[[gnu::noinline]] bool endsInDoubtAgain(const Algorithm& algorithm, Size size, const Operands&... operands) {
-    return endsInDoubt(algorithm, size, operands...);
-}
 // Computes a group, or one member, and stores the results unless one is in doubt. Returns whether one is.
 template <class Algorithm, class Size, class... Operands>
 bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
     const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
     if (found.inDoubt) {
-        if constexpr (requires { algorithm.again(size); }) return endsInDoubtAgain(algorithm.again(size), size, operands...);
-        else return true;
+        if constexpr (requires { found.storeBetter(operands...); }) {
+            const auto copy = found;  // so that results stay in registers where none is in doubt
+            return copy.storeBetter(operands...);
+        }
+        return true;
     }
     withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
     return false;

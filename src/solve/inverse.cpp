@@ -13,22 +13,16 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
 
     Inversion(Scratch scratch, bool inOrder) : scratch(scratch), inOrder(inOrder) {}
 
-    // Orders up to 4 by determinants. Of orders 3 and 4, it takes less to see that most are large than that they can be trusted.
+    // Orders up to 4 by determinants.
     template <int n, class Source> auto operator()(Order<n>, const Source& source) const requires(n <= 4) {
         using Real = RealOf<T, Source::lanes>;
         SquareOf<Real, n> a;
         loadSquares(a, source);
-        const auto largest = largestOfColumns(a);  // first: after the inverse, the elements would have to be read again
+        const auto terms = aboutTermsOf(a);  // first: after the inverse, the elements would have to be read again
         InverseByDeterminant<Real, n> found;
-        const Real determinant = invertByDeterminant(a, found.inverse);
-        if constexpr (n <= 2) found.inDoubt = any(!areTrusted(determinant, a, found.inverse));
-        else found.inDoubt = any(!areLarge<n>(determinant, largest));
-        if constexpr (n == 3 && std::is_same_v<Real, Lanes<double, 2>>)
-            found.inDoubt = found.inDoubt && isOneDoubtful<n>(determinant, largest, largestElement(found.inverse), source);
+        found.determinant = invertByDeterminant(a, found.inverse);
+        found.inDoubt = any(!areTrusted<n>(found.determinant, terms));
         return found;
-    }
-    template <int n> auto again(Order<n>) const requires(1 < n && n <= 4) {
-        return [this](Order<n>, const auto& source) { return invertDoubtful<n>(source); };
     }
     // All others by elimination.
     template <class Size, class Source> auto operator()(Size size, const Source& source) const {
@@ -42,7 +36,7 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         const auto isSingular = [&](int turns) {
             loadRows(a, source, shape);
-            scale(a, n, ofRows, ofColumns, turns);
+            scale(a, n, ofRows, ofColumns, true, turns);
             return invert(a, n, T{1}, columns).singular;
         };
         if (isSingular(1) && isSingular(5)) return true;  // the second time in better units
@@ -52,34 +46,6 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
-    // A second look at groups of 3x3 doubles, whose inverses wait in registers. Larger ones would not fit there, and flat floats fail.
-    template <int n, class Real, class Source>
-    [[gnu::noinline]] static bool isOneDoubtful(Real determinant, LargestOfColumns<Real> largest, Real ofInverse, const Source& source) {
-        SquareOf<Real, n> a;
-        loadSquares(a, source);
-        return any(!areClear(determinant, a, largest, ofInverse));
-    }
-    // By determinants where these can be trusted, else by elimination.
-    template <int n, class Source> auto invertDoubtful(const Source& source) const {
-        using Real = RealOf<T, Source::lanes>;
-        SquareOf<Real, n> a;
-        loadSquares(a, source);
-        InverseByDeterminant<Real, n> found;
-        const Real determinant = invertByDeterminant(a, found.inverse);
-        // What passed a quick look is trusted here, too: so no bit depends on what stands beside a matrix.
-        Mask<Real> doubtful = !areClear(determinant, a, largestOfColumns(a), largestElement(found.inverse));
-        if (any(doubtful)) doubtful = doubtful & !areTrusted(determinant, a, found.inverse);
-        found.inDoubt = any(doubtful);
-        if (!found.inDoubt) return found;
-        PivotedColumns<Real, Order<n>> better(Order<n>{});
-        found.inDoubt = any(doubtful & invertInUnits(better, Order<n>{}, source));
-        for (int i = 0; i < n; ++i)
-            for (int k = 0; k < n; ++k) {
-                const Mask<Real> isRow = doubtful & (better.places[k] == forAll<Real>(i));
-                for (int j = 0; j < n; ++j) found.inverse[i][j] = choose(isRow, better[k][j], found.inverse[i][j]);
-            }
-        return found;
-    }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];
         return a[0][0];
@@ -103,25 +69,18 @@ template <class Source, class Destination>
     using Row = InRegisters<float, 4>;
     const auto from = source[0];
     const auto to = destination[0];
-    Lanes<float, 4> rows[4], largest{};
+    Lanes<float, 4> rows[4];
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) rows[i] = Row::load(from.at(i, 0)).part[0];
         else rows[i] = Row::loadApart([&](int j) { return from.at(i, j); }).part[0];
-        largest = larger(magnitude(rows[i]), largest);
     }
     const Determinant4 determinant(inPairs(rows));
-    determinant.storeInverse(rows);
-    const LargestOfColumns<double> ofColumns({largest[0], largest[1], largest[2], largest[3]});
-    const auto isRegular = [&] {
-        SquareOf<double, 4> a;
-        loadSquares(a, source);
-        return std::abs(determinant.value) > sizeOfTerms(a) * leastRegular<float>;
-    };
-    if (!areLarge<4>(determinant.value, ofColumns) && !isRegular()) {
+    if (!(determinant.change() * mostRounding < std::abs(determinant.value))) {
         // Elimination tells whether the matrix is singular. Its inverse has fewer digits: it stays only if the determinant has none.
         if (usual.carefully({4, 4}, source, destination)) return usual.failure;
         if (determinant.isRoundingError() || !std::isfinite(determinant.value)) return vmkmOk;
     }
+    determinant.storeInverse(rows);
     for (int i = 0; i < 4; ++i) {
         if constexpr (Source::elements == Elements::adjacent) Row{{rows[i]}}.store(to.at(i, 0));
         else Row{{rows[i]}}.storeApart([&](int j) { return to.at(i, j); });

@@ -1,93 +1,55 @@
 #pragma once
 #include "arithmetic/additions.h"
+#include "solve/inverse_by_elimination.h"
 #include "solve/minors.h"
 
-// Inverses of orders up to 4: minors divided by the determinant, which has to be trusted.
+// Inverses of orders up to 4: minors divided by the determinant. Where its terms cancel, it may lose more digits than elimination does, as
+// of covariances of points on a line. So it is compared with them, and what is doubtful is found in another way.
 namespace vmkm {
+
+// The magnitudes of a determinant's terms, added up, and the largest element of the matrix.
+template <class Real> struct Terms { Real sum, largestElement; };
+template <class Real, int n> Terms<Real> termsOf(const SquareOf<Real, n>& a) {
+    std::array<Real, only(n)> sums;  // for the first rows and each set of as many columns
+    sums[0] = forAll<Real>(1);
+    forEachConstant<only(n) - 1>([&](auto before) {
+        constexpr unsigned columns = before + 1, row = std::popcount(columns) - 1, first = std::countr_zero(columns);
+        Real& sum = sums[columns];
+        sum = sums[columns & ~only(first)] * magnitude(a[row][first]);
+        for (unsigned j = first + 1; j < n; ++j)
+            if (columns & only(j)) sum = sum + sums[columns & ~only(j)] * magnitude(a[row][j]);
+    });
+    return {sums.back(), largestElement(a)};
+}
+// About the same in half the time, unless rows have units of their own: as if four terms had the largest element of each column.
+template <class Real, int n> Terms<Real> aboutTermsOf(const SquareOf<Real, n>& a) {
+    Terms<Real> terms{forAll<Real>(4), {}};
+    for (int j = 0; j < n; ++j) {
+        Real largest = magnitude(a[0][j]);
+        for (int i = 1; i < n; ++i) largest = larger(magnitude(a[i][j]), largest);
+        terms.sum = terms.sum * largest;
+        terms.largestElement = larger(largest, terms.largestElement);
+    }
+    return terms;
+}
+
+// So much must be left of the terms. With half of it, errors of floats reach 15 times those of elimination. Doubles have six bits to spare,
+// and elimination would take ten times as long. Minors of order 2 are elements: any other way loses as many digits.
+template <class T, int n> constexpr T leastLeft = n <= 2 ? 32 * std::numeric_limits<T>::epsilon() : sizeof(T) == 4 ? 0x1p-10 : 0x1p-20;
 
 template <int n, class Real> Real power(const Real& x) {
     if constexpr (n == 0) return forAll<Real>(1);
     else if constexpr (n == 1) return x;
     else return power<n / 2>(x) * power<n - n / 2>(x);
 }
-
-// The magnitudes of all terms of a determinant, added up.
-template <class Real, int n> Real sizeOfTerms(const SquareOf<Real, n>& a) {
-    std::array<Real, only(n)> sizes{forAll<Real>(1)};  // those of the first rows and each set of as many columns
-    forEachConstant<only(n) - 1>([&](auto columns) {
-        for (int j = 0; j < n; ++j) {
-            if (columns & only(j)) continue;
-            Real& size = sizes[columns | only(j)];
-            size = size + sizes[columns] * magnitude(a[std::popcount(unsigned{columns})][j]);
-        }
-    });
-    return sizes.back();
-}
-// A determinant that is smaller beside its terms may be nothing but rounding error.
-template <class T> constexpr T leastRegular = 32 * std::numeric_limits<T>::epsilon();
-
-// Sums lose digits where their terms cancel. Where elements times minors do, the matrix is nearly singular, and any other way to invert it
-// loses as many. Where the terms of minors do, elimination loses fewer: so much must be left of them. Doubles have digits to spare.
-template <class T> constexpr T leastOfMinors = sizeof(T) == 4 ? 0x1p-10 : 0x1p-16;
-// And so much in the row where most is: else the determinant loses more than elimination does, as of points on a line. Doubles keep nine
-// digits even so, and elimination would take up to seven times as long.
-template <class T> constexpr T leastOfBestRow = sizeof(T) == 4 ? 0x1p-4 : 0x1p-11;
-
-// Whether determinants are more than this share of their terms. Nothing may have overflowed or vanished: in some modes, what overflows
-// becomes the largest number, and all below the least becomes 0.
-template <int n, class Real> Mask<Real> areAbove(NumberOf<Real> share, const Real& determinant, const Real& terms, const Real& largest) {
+// Whether so much is left, and nothing has overflowed or vanished on the way: in some modes, what overflows becomes the largest number, and
+// all below the least becomes 0.
+template <int n, class Real> Mask<Real> areTrusted(const Real& determinant, const Terms<Real>& terms) {
     using T = NumberOf<Real>;
-    const Real ofMinors = power<n - 1>(largest);  // what minors do not exceed by much
-    const Real least = larger(terms * share, larger(ofMinors, forAll<Real>(1)) * leastUsual<T>);
-    return (magnitude(determinant) > least) & (larger(terms, ofMinors) < forAll<Real>(std::numeric_limits<T>::max() / 64));
-}
-
-// Which inverses by determinants are as good as others.
-template <class Real, int n> Mask<Real> areTrusted(const Real& determinant, const SquareOf<Real, n>& a, const SquareOf<Real, n>& inverse) {
-    using T = NumberOf<Real>;
-    const Real size = magnitude(determinant), terms = sizeOfTerms(a);
-    Mask<Real> trusted = areAbove<n>(leastRegular<T>, determinant, terms, largestElement(a));
-    if constexpr (n <= 2) return trusted;  // minors are elements
-    Real best{};
-    for (int i = 0; i < n; ++i) {
-        Real timesMinors{};
-        for (int j = 0; j < n; ++j) timesMinors = timesMinors + magnitude(a[i][j] * inverse[j][i]) * size;
-        trusted = trusted & (timesMinors > terms * leastOfMinors<T>);
-        best = larger(timesMinors, best);
-    }
-    return trusted & (best > terms * leastOfBestRow<T>);
-}
-
-// The largest elements of columns: that of all, and their product, which terms of determinants do not exceed.
-template <class Real> struct LargestOfColumns {
-    Real ofAll, product;
-
-    template <std::size_t n> explicit LargestOfColumns(const Real (&each)[n]) : ofAll(each[0]), product(each[0]) {
-        for (std::size_t j = 1; j < n; ++j) {
-            ofAll = larger(each[j], ofAll);
-            product = product * each[j];
-        }
-    }
-};
-template <class Real, int n> LargestOfColumns<Real> largestOfColumns(const SquareOf<Real, n>& a) {
-    Real each[n] = {};
-    for (int i = 0; i < n; ++i)
-        for (int j = 0; j < n; ++j) each[j] = larger(magnitude(a[i][j]), each[j]);
-    return LargestOfColumns<Real>(each);
-}
-// A quick look that most of them pass: the determinant is large beside what the largest elements of the columns allow.
-template <int n, class Real> Mask<Real> areLarge(const Real& determinant, const LargestOfColumns<Real>& largest) {
-    return areAbove<n>(0x1p-8, determinant, largest.product, largest.ofAll);
-}
-// A second look, for doubles only: hardly any terms cancel, or those of the determinant do, but not those of the largest minor.
-template <class Real, int n>
-Mask<Real> areClear(const Real& determinant, const SquareOf<Real, n>& a, const LargestOfColumns<Real>& largest, const Real& ofInverse) {
-    using T = NumberOf<Real>;
-    const Mask<Real> large = areLarge<n>(determinant, largest);
-    if constexpr (std::is_same_v<T, float>) return large;
-    const Real terms = sizeOfTerms(a), minor = ofInverse * magnitude(determinant);
-    return large | areAbove<n>(leastOfBestRow<T>, determinant, terms, largest.ofAll) |
-           (areAbove<n>(leastOfMinors<T>, determinant, terms, largest.ofAll) & (minor > power<n - 1>(largest.ofAll) * leastOfBestRow<T>));
+    const Real ofMinors = power<n - 1>(terms.largestElement);  // where it is far above the determinant, small minors may have vanished
+    const Real least = larger(terms.sum * leastLeft<T, n>, larger(ofMinors, forAll<Real>(1)) * leastUsual<T>);
+    const Real most = larger(terms.sum, ofMinors) * T{8};  // minors are sums of up to 6 products
+    return (magnitude(determinant) > least) & (most < forAll<Real>(std::numeric_limits<T>::max()));
 }
 
 // Returns the determinant, or 0, which is never trusted, if the reciprocal of a pivot may have overflowed.
@@ -135,12 +97,58 @@ template <class Real> Real invert4(const SquareOf<Real, 4>& a, SquareOf<Real, 4>
     return det;
 }
 
-// What comes out.
+// Floats in double precision, and back.
+inline double widened(float x) { return x; }
+inline Twice<Lanes<double, 2>> widened(Lanes<float, 4> x) { return {_mm_cvtps_pd(x), _mm_cvtps_pd(_mm_movehl_ps(x, x))}; }
+inline float rounded(double x) { return static_cast<float>(x); }
+inline Lanes<float, 4> rounded(const Twice<Lanes<double, 2>>& x) { return _mm_movelh_ps(_mm_cvtpd_ps(x.a), _mm_cvtpd_ps(x.b)); }
+
+// An element that was rounded to a float is off by up to epsilon, one that was computed by some more.
+constexpr float mostRounding = 4 * epsilon<float>;
+
+// Of floats, in double precision: products of two are exact there, so that no digit is lost that counts. Returns which matrices are
+// regular: those whose determinant can't come to be 0 if each element changes by as much.
+template <class Real, int n> [[gnu::noinline]] Mask<Real> invertInDouble(const SquareOf<Real, n>& a, SquareOf<Real, n>& inverse) {
+    using Precise = decltype(widened(Real{}));
+    SquareOf<Precise, n> exact, found;
+    for (int e = 0; e < n * n; ++e) exact.all[e] = widened(a.all[e]);
+    if constexpr (n == 2) invert2(exact, found);
+    else if constexpr (n == 3) invert3<"0+1+2">(exact, found);
+    else invert4(exact, found);
+    for (int e = 0; e < n * n; ++e) inverse.all[e] = rounded(found.all[e]);
+    Real change{};  // of the determinant, beside itself, if each element changes by its own size
+    for (int i = 0; i < n; ++i)
+        for (int j = 0; j < n; ++j) change = change + magnitude(a[i][j] * inverse[j][i]);
+    return change * mostRounding < forAll<Real>(1);
+}
+
+// The inverses of a group.
 template <class Real, int n> struct InverseByDeterminant {
     SquareOf<Real, n> inverse;
+    Real determinant;
     bool inDoubt;
 
     template <class Destination> void storeTo(const Destination& destination) const { storeSquares(inverse, destination); }
+
+    // A closer look. Those that are doubtful are found in another way: of floats in double precision, of doubles by elimination.
+    template <class Source, class Destination>
+    [[gnu::noinline]] bool storeBetter(const Source& source, const Destination& destination) const requires(n > 1) {
+        SquareOf<Real, n> a, better;
+        loadSquares(a, source);
+        // What passed the quick look passes here, too: so no bit depends on what stands beside a matrix.
+        const Mask<Real> doubtful = !(areTrusted<n>(determinant, aboutTermsOf(a)) | areTrusted<n>(determinant, termsOf(a)));
+        if (!any(doubtful)) {
+            storeTo(destination);
+            return false;
+        }
+        Mask<Real> regular;
+        if constexpr (std::is_same_v<NumberOf<Real>, float>) regular = invertInDouble(a, better);
+        else regular = invertByElimination(a, doubtful, better);
+        for (int e = 0; e < n * n; ++e) better.all[e] = choose(doubtful, better.all[e], inverse.all[e]);
+        if (any(doubtful & !regular)) return true;
+        storeSquares(better, destination);
+        return false;
+    }
 };
 
 }  // namespace vmkm

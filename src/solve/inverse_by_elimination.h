@@ -107,14 +107,37 @@ template <class Real, class Rows, class Place>
     }
 }
 
-// Inverts members in units of their rows and columns. Returns which are in doubt.
-template <class Real, class Size, class Source> Mask<Real> invertInUnits(PivotedColumns<Real, Size>& a, Size size, const Source& source) {
+// Inverts some matrices in units of their rows and columns, all others as they are. Returns which are in doubt.
+template <class Real, class Size> Mask<Real> invertInUnits(PivotedColumns<Real, Size>& a, Size size, const Mask<Real>& some) {
     Real ofRows[largestInBuffer], ofColumns[largestInBuffer];
-    loadRows(a, source, size);
-    scale(a, size.width, ofRows, ofColumns);
+    scale(a, size.width, ofRows, ofColumns, some);
     const Mask<Real> doubtful = invert(a);
     restoreUnits(a, size.width, ofRows, ofColumns, [&](int k, int l) { return a.place(k, l); });
     return doubtful;
+}
+
+// Which matrices have columns whose units are far apart: as they are, most pivots would come from those whose unit is large. Up to this
+// limit, errors reach 4 times those in better units. With a quarter of it, they would reach 10 times.
+template <class Real, class Size> [[gnu::noinline]] Mask<Real> areColumnsFarApart(const PivotedColumns<Real, Size>& a, Size size) {
+    Real largest{}, least = forAll<Real>(std::numeric_limits<NumberOf<Real>>::infinity());
+    for (int j = 0; j < size.width; ++j) {
+        Real ofColumn{};
+        for (int i = 0; i < size.width; ++i) ofColumn = larger(magnitude(a[i][j]), ofColumn);
+        largest = larger(ofColumn, largest);
+        least = smaller(ofColumn, least);
+    }
+    return least < largest * NumberOf<Real>(0x1p-8);
+}
+
+// The inverses of the doubtful matrices, row by row. Returns which are regular.
+template <class Real, int n>
+[[gnu::noinline]] Mask<Real> invertByElimination(const SquareOf<Real, n>& a, const Mask<Real>& doubtful, SquareOf<Real, n>& inverse) {
+    PivotedColumns<Real, Order<n>> columns(Order<n>{});
+    std::copy_n(a.all, n * n, columns.all);
+    const Mask<Real> stillDoubtful = invertInUnits(columns, Order<n>{}, doubtful);
+    for (int i = 0; i < n; ++i)
+        std::ranges::copy(rowWhere(columns, [&](int k) { return columns.places[k] == forAll<Real>(i); }), inverse[i]);
+    return !stillDoubtful;
 }
 
 // The inverses of a group.
@@ -125,11 +148,16 @@ template <class Real, class Size> struct InversesByElimination {
 
     template <class Source> InversesByElimination(Size size, const Source& source) : size(size), columns(size) {
         loadRows(columns, source, size);
+        const Mask<Real> farApart = areColumnsFarApart(columns, size);
+        if (any(farApart)) {
+            inDoubt = any(invertInUnits(columns, size, farApart));
+            return;
+        }
         const Mask<Real> doubtful = invert(columns);
         inDoubt = any(doubtful);
-        if (any(!doubtful)) return;  // other pivots would change the bits of those that are not in doubt
-        // In arrays whose rows and columns have units of their own, all are.
-        inDoubt = any(invertInUnits(columns, size, source));
+        if (!inDoubt) return;
+        loadRows(columns, source, size);  // all others get the same bits again
+        inDoubt = any(invertInUnits(columns, size, doubtful));
     }
     template <class Destination> void storeTo(const Destination& destination) const {
         for (int k = 0; k < size.width; ++k) {
