@@ -77,7 +77,7 @@ template <class T, int N> struct TransposeByPointer : TransposeInPlanes<T, N> {
 template <class T, int N> struct ExtractFromPlanes : Operands<T, N> {  // to rows: a plain copy is out of reach
     using Operands<T, N>::Operands;
     auto with(auto on32f, auto on64f, const auto& a) {
-        return call<T>(on32f, on64f, a, this->results.elements.data(), N, N, this->a.count());
+        return call<T>(on32f, on64f, a, this->results.planes.data(), N, N, this->a.count());
     }
     vmkmStatusCode ours() { return with(vmkmExtract_ma_32f, vmkmExtract_ma_64f, this->a.inPlanes()); }
     void peer() { with(vmkmExtract_ma_32f, vmkmExtract_ma_64f, array(this->a.rows)); }
