@@ -297,7 +297,8 @@ template <class Test> void inAllLayouts(const Function& function, const Test& te
         }
     for (const Size& size : sizes)
         for (const Gaps& gaps : layouts)
-            for (const Gaps& dstGaps : {gaps, &gaps == layouts ? layouts[2] : gapless}) {
+            for (const Gaps& dstGaps : layouts) {
+                if (&dstGaps != &gaps && &dstGaps != layouts && &gaps != layouts) continue;
                 SCOPED_TRACE(testing::Message()
                              << size.width << " x " << size.height << " x " << size.count << ", gaps " << &gaps - layouts);
                 if (!function.sized && size.width != 3) continue;
