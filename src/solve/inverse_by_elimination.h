@@ -135,8 +135,7 @@ template <class Real, int n>
     PivotedColumns<Real, Order<n>> columns(Order<n>{});
     std::copy_n(a.all, n * n, columns.all);
     const Mask<Real> stillDoubtful = invertInUnits(columns, Order<n>{}, doubtful);
-    for (int i = 0; i < n; ++i)
-        std::ranges::copy(rowWhere(columns, [&](int k) { return columns.places[k] == forAll<Real>(i); }), inverse[i]);
+    for (int i = 0; i < n; ++i) std::ranges::copy(rowAt(i, columns, columns.places), inverse[i]);
     return !stillDoubtful;
 }
 
@@ -163,7 +162,7 @@ template <class Real, class Size> struct InversesByElimination {
         for (int k = 0; k < size.width; ++k) {
             const auto row = [&](int l) { return columns.place(k, l); };
             if constexpr (takesWholeRows<Destination> && !std::is_same_v<Size, Shape>)
-                storeRow(rowWhere(columns, [&](int i) { return columns.places[i] == forAll<Real>(k); }), destination, k, size.width);
+                storeRow(rowAt(k, columns, columns.places), destination, k, size.width);
             else storeRow(columns[k], destination, row, size.width);
         }
     }

@@ -52,8 +52,7 @@ template <class Real, int n> struct PivotedRows : SquareOf<Real, n> {
         for (int i = 0; i < n; ++i) {
             const auto place = [&](int l) { return static_cast<int32_t>(numberOf(l, places[i])); };
             for (int l = 0; l < lanesOf<Real>; ++l) store(pivotOrder[l].at(0, i), place(l));
-            if constexpr (takesWholeRows<Destination>)
-                storeRow<n>(rowWhere(*this, [&](int k) { return places[k] == forAll<Real>(i); }).data(), dst, i);
+            if constexpr (takesWholeRows<Destination>) storeRow<n>(rowAt(i, *this, places).data(), dst, i);
             else storeRow<n>((*this)[i], dst, place);
         }
     }

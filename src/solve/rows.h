@@ -89,6 +89,10 @@ template <class Real, int n, class IsRow> std::array<Real, n> rowWhere(const Squ
     }
     return row;
 }
+// The row whose place is i.
+template <class Real, int n> std::array<Real, n> rowAt(int i, const SquareOf<Real, n>& rows, const Real (&places)[n]) {
+    return rowWhere(rows, [&](int k) { return places[k] == forAll<Real>(i); });
+}
 // Whether rows that go to a place of their own in each member are brought into that order first: floats in planes take up to 1.4 times as
 // long without.
 template <class Members> constexpr bool takesWholeRows = isPlanesGroup<Members> && sizeof(typename Members::Element) == 4;

@@ -80,15 +80,6 @@ template <class X, class T> void multiply(X x, int n, T factor) {
     for (int i = 0; i < n; ++i) x[i] = x[i] * factor;
 }
 
-// What solvers have in common whose rows stay in their order.
-struct RowsInOrder {
-    template <class Real> using Factors = LargestSquare<Real>;
-    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
-        loadRow(x, b, 0, n);
-    }
-    template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
-};
-
 // `shared` if all systems have the same matrix.
 template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkmOk> {
     Overflows<T> overflows;
@@ -153,6 +144,15 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
         for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));
         return false;
     }
+};
+
+// What solvers have in common whose rows stay in their order.
+struct RowsInOrder {
+    template <class Real> using Factors = LargestSquare<Real>;
+    template <class Height, class X, class B, class M> static void loadRightSides(Height n, X x, const B& b, const M&) {
+        loadRow(x, b, 0, n);
+    }
+    template <class M> static auto rowsOf(const M& matrix) { return inPlace(matrix); }
 };
 
 // What all solutions share. `scratch` has room for the equations, or none if they are as many as the unknowns. The views are those of
