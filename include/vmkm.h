@@ -2856,6 +2856,8 @@ vmkmStatusCode vmkmLUBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * `dst` receives L below the diagonal and the reciprocals 1 / L(i, i) on it. Of `src` only the lower triangle with the diagonal is read;
  * nothing above the diagonal of `dst` is written. Works in place.
  * Returns the argument statuses, or vmkmErrNotPositiveDefinite when a pivot (what is left of a diagonal element) is 0 or negative.
+ * Because of rounding, up to half of the matrices that are only semidefinite pass, and solutions found with them have no meaning. For
+ * these matrices, EigenValuesSym returns vmkmErrSingularMatrix.
  */
 
 /* src = L L^T */
