@@ -102,6 +102,7 @@ constexpr int usualRows(StepRule rule, int rows, Place place) {
     int mostOwn = 0;  // so many of the last rows may have their own additions
     if (rule == StepRule::alongRows) mostOwn = isLastMember ? 3 : 1;
     if (rule == StepRule::downColumns) mostOwn = isLastMember ? 1 : 0;
+    if (!mostOwn) return rows;  // else GCC makes loops for last rows that are never there
     const int left = rows % (isLastMember ? 8 : 4);
     return left <= mostOwn ? rows - left : rows;
 }
