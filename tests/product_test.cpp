@@ -136,7 +136,7 @@ TEST(Product, AddsInTheStatedOrder) {
                     expectProducts<T, as>(product, rows, inner, columns, members, gaps);
             // Small shapes, many of which have kernels of their own.
             for (int rows : {1, 2, 3, 5})
-                for (int inner = 1; inner <= 9; ++inner)
+                for (int inner = 1; inner <= 12; ++inner)
                     for (int columns : {1, 2, 3, 4, 5, 7}) {
                         for (int members : {5, 11}) expectProducts<T, as>(product, rows, inner, columns, members, adjacent);
                         for (int members : {1, 5}) expectProducts<T, as>(product, rows, inner, columns, members, apart);

@@ -4,7 +4,7 @@
 #include "product/matrix_small.h"
 #include "product/matrix_squares.h"
 
-// The choice of a kernel, by where the elements lie and by shape.
+// The choice of a kernel, by where the elements lie and by shape. matrix_small.h says how to make another shape fast.
 namespace vmkm::product {
 
 // Whether multiplyAdjacent takes these: of b and d, elements are adjacent as the tables of kernels know it; of a, in rows or in columns,

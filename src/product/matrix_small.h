@@ -13,7 +13,7 @@
 // deserves a kernel of its own gets it as few rows do: a table, and a line in `multiplyRows`.
 namespace vmkm::product {
 
-constexpr int mostTerms = 9;                                            // of a sum
+constexpr int mostTerms = 12;                                           // of a sum
 constexpr int fewTerms = 6;                                             // with more, one kernel serves strides and pointers
 template <class T> constexpr int mostColumns = sizeof(T) == 4 ? 8 : 6;  // of a block
 static_assert(areSmallSumsKnown<float>(mostTerms) && areSmallSumsKnown<double>(mostTerms));
