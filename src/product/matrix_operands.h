@@ -39,7 +39,8 @@ template <class T, template <class> class View> void multiply(std::ptrdiff_t cou
 template <class T, template <class> class View> bool multiplyOneColumn(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>&, ProductAdditions);
 
-// The same for arrays in planes and single matrices, of which there are more than a register has lanes. Compiled in planes.cpp.
+// The same where d lies in planes, in members enough to fill a register. Returns false, and does nothing, if a factor is an array that does
+// not, or too large. Compiled in planes.cpp.
 template <class T, template <class> class View> bool multiplyPlanes(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 
 }  // namespace vmkm::product
