@@ -40,7 +40,7 @@ template <class T, template <class> class View> bool multiplyOneColumn(std::ptrd
 template <class T> bool multiplyOneRow(std::ptrdiff_t count, const Operands<T, StandardView>&, ProductAdditions);
 
 // The same where d lies in planes, in members enough to fill a register. Returns false, and does nothing, if a factor is an array that does
-// not, or too large. Compiled in planes.cpp.
+// not, or too large. Compiled in matrix_planes.cpp.
 template <class T, template <class> class View> bool multiplyPlanes(std::ptrdiff_t count, const Operands<T, View>&, ProductAdditions);
 
 }  // namespace vmkm::product
