@@ -211,6 +211,7 @@ TEST(GeneralEigen, SolvesEveryOrderInEveryDescription) {
 TEST(GeneralEigen, SolvesUnkindMatrices) {
     std::vector<double> oneVector(81);  // for nine eigenvalues
     for (int i = 0; i < 81; ++i) oneVector[i] = i % 10 < 2;
+    constexpr double e = epsilon<float>;
     const std::vector<double> matrices[] = {
         oneVector,
         {0, 0, 0, 0},
@@ -238,6 +239,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
         {0, 1, 0, 2, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 2},
         {1, 2e-4, 3e-8, 4e-12, 5e-4, 6e-8, 7e-12, 8e-16, 1e-8, 3e-12, 2e-16, 5e-20, 4e-12, 7e-16, 6e-20, 9e-24},
         {1, 0, 0, 0, 0, 4e-15, 1e-15, 2e-15, 0, -3e-15, 2e-15, 5e-15, 0, 1e-15, -1e-15, 3e-15},
+        {1, e, 4 * e, -4 * e, 3 * e, 4 * e, e, 0, 0, 0, 1, -e, -4 * e, 4 * e, 1, -e},
         {0, 0, 4e-8, 0, 0, 0, 0, 4e-8, -1.7, 9e-3, 0, 0, 9e-3, -1.7, 0, 0},
         {0, 0, 0, 0, 2e-6, 0, 0, -.7, 0, 0, 0, .7, 0, 0, 0, 0, -1.3e-6, 0, 0, 0, 0, 0, 0, -1.2e-6, 0},
         {0, 0, 0, 0, 0, 0, 0, .7, -1.3e-6, 0, 0, -.7, 0, 0, 0, 0, 0, 0, 0, -1.2e-6, 2e-6, 0, 0, 0, 0},

@@ -452,6 +452,11 @@ TEST(Inverse, ExistsWithAnInfiniteElement) {
         ASSERT_EQ(call(invertM, one, scratchFor<T>(4), one, 4), vmkmOk);
         for (int i = 0; i < 4; ++i)
             for (int j = 0; j < 4; ++j) EXPECT_NEAR(one(0, i, j), sixths[i][j] / 6, epsilon<T>) << i << j;
+
+        fill(one, [&](int, int i, int j) { return i == j ? (i ? 1 : INFINITY) : 0; });  // the determinant is a NaN
+        ASSERT_EQ(call(invertM, one, scratchFor<T>(4), one, 4), vmkmOk);
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) EXPECT_EQ(one(0, i, j), i == j && i > 0) << i << j;
     });
 }
 

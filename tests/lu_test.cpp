@@ -145,6 +145,22 @@ TEST(LUDecomp, IsRightWhateverOverflowsOnTheWay) {
     });
 }
 
+// Two columns that are nearly equal leave a small pivot. It counts in the unit of its column, and for less beside a larger one.
+TEST(LUDecomp, JudgesPivotsInTheUnitOfTheirColumn) {
+    const struct {
+        double first, second, pivot;  // the pivot in epsilons
+        vmkmStatusCode status;
+    } cases[] = {{.25, .25, 1, vmkmErrSingularMatrix}, {.25, .25, 2, vmkmOk}, {1, .25, 2, vmkmErrSingularMatrix}, {1, .25, 4, vmkmOk}};
+    everywhere([&]<class T, As as>() {
+        for (const auto& [first, second, pivot, status] : cases) {
+            Objects<T, as, Kind::matrix> a(2, 2, 1);
+            const T elements[] = {T(first), T(second), T(first), T(second * (1 + pivot * epsilon<T>))};
+            fill(a, [&](int, int i, int j) { return elements[2 * i + j]; });
+            EXPECT_EQ(call(decompM, a, Order(2).data(), a, 2), status) << first << ' ' << pivot;
+        }
+    });
+}
+
 // The last pivot is the square of `small`, in the units of its column: alone, and among regular matrices.
 TEST(LUDecomp, RefusesAPivotThatVanishes) {
     everywhere([]<class T, As as>() {

@@ -248,8 +248,9 @@ TEST(Solve, SolutionsAreRightWhateverOverflowsOnTheWay) {
                     fill(b, [&](int k, int, int i) { return i < 2 ? T(rightSide[i]) * (k == bad ? most : 1) : 0; });
                     vmkmStatusCode status;
                     {
-                        const Mode rounding(mode);
+                        const Mode rounding(mode | _MM_EXCEPT_OVERFLOW);
                         status = solveSystems(family, matrices, order.data(), b);
+                        EXPECT_TRUE(_mm_getcsr() & _MM_EXCEPT_OVERFLOW) << "the caller's flag is gone";
                     }
                     EXPECT_EQ(status, vmkmOk);
                     for (int k = 0; k < count; ++k)

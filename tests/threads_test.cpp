@@ -194,11 +194,27 @@ TEST_F(Threads, FindTheNextCallReady) {
     EXPECT_EQ(done, 8 * calls);
 }
 
+// Nor has it the calls of other threads. Two callers want eight each: so slices are left, which nobody may take in the child.
 TEST_F(Threads, AChildProcessHasItsOwn) {
 #pragma omp parallel num_threads(8)
     {}  // OpenMP's threads are gone in the child, too
-    divide({8, 1, second, SlicesBegin::anywhere}, 8);
-    EXPECT_EXIT((alarm(60), _exit(divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size())), testing::ExitedWithCode(8), "");
+    const Core core({.threads = 8});
+    const pid_t parent = getpid();
+    Meeting begun(10), end(10);
+    const auto keepBusy = [&](int32_t, int32_t, Scratch) -> vmkmStatusCode {
+        if (getpid() != parent) _exit(1);
+        begun.join();
+        end.join();
+        return vmkmOk;
+    };
+    const auto call = [&] { spread(8, SlicesBegin::anywhere, second, {}, keepBusy); };
+    std::thread one(call), two(call);
+    begun.join();
+    const auto threads = [] { return divide({8, 1, second, SlicesBegin::anywhere}, 8).threads.size(); };
+    EXPECT_EXIT((alarm(60), threads(), _exit(threads())), testing::ExitedWithCode(8), "");
+    end.join();
+    one.join();
+    two.join();
 }
 
 TEST_F(Threads, HelpAThirdCaller) {
