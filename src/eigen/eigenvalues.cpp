@@ -1,5 +1,4 @@
 #include <cstdint>
-#include <memory>
 
 #include "arithmetic/group.h"
 #include "eigen/inverse_iteration.h"
@@ -107,9 +106,6 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
     return solution.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
 }
 
-// The caller's memory may begin anywhere: elementsFor(n) leaves room for this.
-template <class T> T* aligned(Scratch scratch) { return static_cast<T*>(std::align(alignof(T), sizeof(T), scratch.base, scratch.bytes)); }
-
 constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
 
 template <class T, Side... sides, class... Views>
@@ -123,12 +119,12 @@ vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, co
     if (count == 1 || n > largestInGroups) {
         static_assert(columnsOnStack * sizeof(T) <= mostOfStackPerRow);
         const auto onStack = static_cast<T*>(__builtin_alloca(columnsOnStack * n * sizeof(T)));
-        return solveAll(memoryIn<T>(aligned<T>(scratch), onStack, n, withVectors));
+        return solveAll(memoryIn<T>(scratch.alignedElements<T>(), onStack, n, withVectors));
     }
-    using Group = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
-    Group elements[elementsFor(largestInGroups, withVectors)], columns[columnsOnStack * largestInGroups];
+    using Several = RealOf<T, 2 * fullLanes<T>>;  // two registers: while one waits for a root or a quotient, the other computes
+    Several elements[elementsFor(largestInGroups, withVectors)], columns[columnsOnStack * largestInGroups];
     static_assert(sizeof elements + sizeof columns <= mostOfStack);
-    return solveAll(memoryIn<Group>(elements, columns, n, withVectors));
+    return solveAll(memoryIn<Several>(elements, columns, n, withVectors));
 }
 
 template <class T, bool vectors> vmkmStatusCode scratchSize(SquareShape shape, Dense<int32_t> size) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 
 #include "vmkm.h"
 
@@ -15,6 +16,12 @@ struct Scratch {
     template <class T> T* elements(std::ptrdiff_t count) const {
         if (count * sizeof(T) > bytes) __builtin_unreachable();
         return static_cast<T*>(base);
+    }
+    // The same from the first address on that suits the type: callers' memory may begin anywhere.
+    template <class T> T* alignedElements() const {
+        void* place = base;
+        std::size_t room = bytes;
+        return static_cast<T*>(std::align(alignof(T), sizeof(T), place, room));
     }
 };
 constexpr Scratch noScratch;

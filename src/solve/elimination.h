@@ -16,9 +16,8 @@ template <class Real> class Workspace {
 
 public:
     explicit Workspace(int order, Scratch scratch = noScratch) : own({order, order}), first(own[0]), stride(own[1] - own[0]) {
-        constexpr uintptr_t size = sizeof(NumberOf<Real>);
         if (order <= largestInBuffer) return;
-        first = reinterpret_cast<Real*>((reinterpret_cast<uintptr_t>(scratch.base) + size - 1) & -size);
+        first = scratch.alignedElements<Real>();
         stride = order;
     }
     Workspace(const Workspace&) = delete;  // `first` may point into it

@@ -122,7 +122,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             Solver::template solve<Real, T>(shape, x, Solver::rowsOf(matrix[0]...));
         } else {
             Buffer<Real, Shape> rows(shape);
-            static_assert(sizeof found + sizeof rows < 140'000, "a call would take more of the stack than vmkm.h says");
+            static_assert(sizeof found + sizeof rows <= mostOfStack);
             Solver::load(shape, rows, matrix...);
             Solver::template solve<Real, Real>(shape, x, rows);
         }
