@@ -21,7 +21,7 @@ template <class Real> struct Shifts {
     friend Shifts choose(const Mask<Real>& where, const Shifts& x, const Shifts& y) {
         return {vmkm::choose(where, x.a, y.a), vmkm::choose(where, x.d, y.d), vmkm::choose(where, x.bc, y.bc)};
     }
-    // Where they are real, twice the one that is closer to d.
+    // Where they are real, twice the one that is closer to d: with both, matrices of order 3 take up to 1.3 times as long.
     Shifts closer() const {
         const Real half = (a - d) * NumberOf<Real>{0.5}, square = half * half + bc, root = squareRoot(larger(square, Real{}));
         const Real far = vmkm::choose(half < Real{}, half - root, half + root);

@@ -33,7 +33,8 @@ template <bool withVectors, class Real> [[gnu::noinline]] Mask<Real> solve(int n
     makeTridiagonal(n, problem);
     if constexpr (withVectors) multiplyReflections(n, problem);
 
-    // The sweeps go from the end with the larger value to that with the smaller one: some matrices are reversed.
+    // The sweeps go from the end with the larger value to that with the smaller one: some matrices are reversed. Those whose elements fall
+    // from row to row would take up to 1.6 times as long.
     const auto reversed = !(magnitude(values[n - 1]) > magnitude(values[0]));
     reverse(reversed, n, values);
     reverse(reversed, n - 1, couplings);

@@ -101,13 +101,13 @@ template <int column, unsigned rows, class Real, int n, unsigned columns> struct
     const Minors<Real, n, columns>& minors;
 
     Real operator[](std::size_t place) const {
-        constexpr auto rowAt = [] {
+        constexpr auto row = [] {
             std::array<int, n> result{};
             for (int r = 0, next = 0; r < n; ++r)
                 if (rows & only(r)) result[next++] = r;
             return result;
         }();
-        return a[rowAt[place]][column] * minors.on[rows & ~only(rowAt[place])];
+        return a[row[place]][column] * minors.on[rows & ~only(row[place])];
     }
 };
 
