@@ -10,7 +10,7 @@
 //     algorithm(size, sources...)                 finds the results of a group, or of one member, and returns them:
 //         .inDoubt                                whether one of them can't be trusted: then none is stored
 //         .storeTo(destinations...)
-//         .storeBetter(operands...)               finds better ones, if there is a way for groups, too. Returns whether one stays in doubt
+//     algorithm.storeBetter(size, operands...)    finds better ones, if there is a way for groups, too. Returns whether one stays in doubt
 //     algorithm.carefully(shape, operands...)     computes and stores one member of any shape. Returns whether it fails
 //
 // and what follows here. `size` is an Order, or the shape if there is none for it. An operand is a group (arithmetic/group.h): operand[l]
@@ -69,11 +69,9 @@ template <class Algorithm, class Size, class... Operands>
 bool endsInDoubt(const Algorithm& algorithm, Size size, const Operands&... operands) {
     const auto found = withThose<true>([&](const auto&... sources) { return algorithm(size, sources...); }, operands...);
     if (found.inDoubt) {
-        if constexpr (requires { found.storeBetter(operands...); }) {
-            const auto copy = found;  // so that results stay in registers where none is in doubt
-            return copy.storeBetter(operands...);
-        }
-        return true;
+        // Not `found`: its results would be written to memory where none is in doubt, too.
+        if constexpr (requires { algorithm.storeBetter(size, operands...); }) return algorithm.storeBetter(size, operands...);
+        else return true;
     }
     withThose<false>([&](const auto&... destinations) { found.storeTo(destinations...); }, operands...);
     return false;

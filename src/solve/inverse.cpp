@@ -24,6 +24,11 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
         found.inDoubt = any(!areTrusted<n>(found.determinant, terms));
         return found;
     }
+    template <int n, class Source, class Destination>
+    [[gnu::noinline]] bool storeBetter(Order<n> size, const Source& source, const Destination& destination) const
+        requires(n > 1 && n <= 4) {
+        return (*this)(size, source).storeBetter(source, destination);
+    }
     // All others by elimination.
     template <class Size, class Source> auto operator()(Size size, const Source& source) const {
         return InversesByElimination<RealOf<T, Source::lanes>, Size>(size, source);

@@ -131,8 +131,7 @@ template <class Real, int n> struct InverseByDeterminant {
     template <class Destination> void storeTo(const Destination& destination) const { storeSquares(inverse, destination); }
 
     // A closer look. Those that are doubtful are found in another way: of floats in double precision, of doubles by elimination.
-    template <class Source, class Destination>
-    [[gnu::noinline]] bool storeBetter(const Source& source, const Destination& destination) const requires(n > 1) {
+    template <class Source, class Destination> bool storeBetter(const Source& source, const Destination& destination) const {
         SquareOf<Real, n> a, better;
         loadSquares(a, source);
         // What passed the quick look passes here, too: so no bit depends on what stands beside a matrix.
