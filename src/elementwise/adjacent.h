@@ -32,17 +32,18 @@ void combineRows(Op op, std::ptrdiff_t length, std::ptrdiff_t count, const View&
     forEachMember<registers>(count, combineOne, dst, held<lanes, registers>(source, length)...);
 }
 
-// The loop for rows of so many elements. Those of 6x6 matrices and less, and of short vectors, have loops whose number of registers is
-// known: they take up to half the time.
+constexpr int registersFor(std::ptrdiff_t elements, int lanes) { return static_cast<int>((elements + lanes - 1) / lanes); }
+
+// The loop for rows of so many elements. Those of 8x8 floats, 6x6 doubles and less, and of short vectors, have loops whose number of
+// registers is known: they take up to half the time.
 template <class Extent, class Op, class View, class... Sources> RowLoop<Op, View, Sources...>* loopFor(std::ptrdiff_t length) {
-    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 6 * 6 : 12;
-    constexpr auto registersFor = [](std::ptrdiff_t elements) { return (elements + lanes - 1) / lanes; };
+    constexpr int lanes = fullLanes<typename View::Element>, longest = std::is_same_v<Extent, Shape> ? 18 * lanes : 12;
     static constexpr auto loops =
-        tableOf<registersFor(longest) + 1>([](auto registers) { return &combineRows<lanes, registers, Op, View, Sources...>; });
+        tableOf<registersFor(longest, lanes) + 1>([](auto registers) { return &combineRows<lanes, registers, Op, View, Sources...>; });
     static constexpr RowLoop<Op, View, Sources...>* shortRows[] = {
         &combineRows<1, 1, Op, View, Sources...>, &combineRows<2, 1, Op, View, Sources...>, &combineRows<2, 2, Op, View, Sources...>};
     if (length < lanes) return shortRows[length - 1];
-    return loops[length <= longest ? registersFor(length) : 0];
+    return loops[length <= longest ? registersFor(length, lanes) : 0];
 }
 
 // ---- Short rows without gaps, beside a source that repeats ----
@@ -110,10 +111,10 @@ template <class Source> bool isGapless(const Source& source, std::ptrdiff_t leng
 template <class T> T* rowAt(const Matrix<T>& matrix, std::ptrdiff_t i) { return matrix.at(i, 0); }
 template <class T> T rowAt(const Number<T>& number, std::ptrdiff_t) { return number.value; }
 
-// Short rows, of so many registers. Two to four of them need no loop: it would take up to half of the time. 0 stands for any number.
+// Rows of so many registers. Two to four of them need no loop: it would take up to half of the time. 0 stands for any number.
 // Together in one function, all of these would take up to 1.4 times as long.
 template <int lanes, int registers, int height, class Op, class View, class... Sources>
-[[gnu::noinline]] void combineShortRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+[[gnu::noinline]] void combineEachRow(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const auto combineOne = [=](const auto& to, const auto&... from) {
         const auto combineNext = [&](std::ptrdiff_t i) { combineRow<lanes, registers>(op, shape.width, rowAt(to, i), rowAt(from, i)...); };
         if constexpr (height > 0) forEachConstant<height>(combineNext);
@@ -122,22 +123,18 @@ template <int lanes, int registers, int height, class Op, class View, class... S
     forEachMember<0>(count, combineOne, dst, source...);
 }
 
-// Other rows are as good as the members of an array.
-template <class T> StandardView<T> rowsOf(const Matrix<T>& matrix) { return {matrix.base, matrix.rowStride, 0, matrix.elemStride}; }
-template <class T> const Number<T>& rowsOf(const Number<T>& number) { return number; }
-
 template <class Op, class View, class... Sources>
 [[gnu::noinline]] void combineSeparateRows(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
     const auto ofWidth = [&](auto width) {
-        constexpr int lanes = std::min(fullLanes<typename View::Element>, width / 2 * 2), registers = (width + lanes - 1) / lanes;
-        const auto ofHeight = [&](auto height) { combineShortRows<lanes, registers, height>(op, shape, count, dst, source...); };
+        constexpr int lanes = std::min(fullLanes<typename View::Element>, width / 2 * 2), registers = registersFor(width, lanes);
+        const auto ofHeight = [&](auto height) { combineEachRow<lanes, registers, height>(op, shape, count, dst, source...); };
         if (!withConstant<2, 4>(shape.height, ofHeight)) ofHeight(Constant<0>());
     };
     if (withConstant<2, 8>(shape.width, ofWidth)) return;
-    const auto combineOne = [=]<class Rows, class... More>(const Rows& to, const More&... from) {
-        loopFor<Shape, Op, Rows, More...>(shape.width)(op, shape.width, shape.height, to, from...);
-    };
-    for (std::ptrdiff_t k = 0; k < count; ++k) combineOne(rowsOf(dst.member(k)), rowsOf(source.member(k))...);
+    // Longer rows would take up to 1.4 times as long if the number of their registers was not known.
+    constexpr int lanes = fullLanes<typename View::Element>;
+    const auto ofRegisters = [&](auto registers) { combineEachRow<lanes, registers, 0>(op, shape, count, dst, source...); };
+    if (!withConstant<3, 8>(registersFor(shape.width, lanes), ofRegisters)) ofRegisters(Constant<0>());
 }
 
 // ---- The choice ----
