@@ -263,7 +263,7 @@ TEST(GeneralEigen, SolvesUnkindMatrices) {
                             for (T number : numbers) EXPECT_NE(bits(number), bits(-T{0}));
                         const double error =
                             std::max({problem.errorOfValues(0), problem.errorOf(problem.right, 0), problem.errorOf(problem.left, 0)});
-                        EXPECT_LT(error, rounding == _MM_ROUND_NEAREST ? 5 : 20)
+                        EXPECT_LT(error, rounding == _MM_ROUND_NEAREST ? 11 : 20)
                             << testing::PrintToString(matrix) << " * " << factor << ", rounding " << rounding << ", flush " << flush;
                     }
     });
@@ -368,6 +368,23 @@ TEST(GeneralEigen, BalancingSpoilsNoVectors) {
             }
         }
     });
+}
+
+// Columns in units of their own. In floats, the vectors of small values miss their equations by more than others would, and are right.
+TEST(GeneralEigen, SmallValuesKeepTheirVectors) {
+    constexpr double columns[] = {0x1p-17, 0x1p-10, 0x1p12}, numbers[3][3] = {{-3, 3, 2}, {-3, -1, 3}, {0, -2, -3}};
+    const auto element = [&](int i, int j) { return numbers[i][j] * columns[j]; };
+    Problem<float, As::standard> p(3, 1);
+    Problem<double, As::standard> exact(3, 1);
+    p.setBy(0, element);
+    exact.setBy(0, element);
+    ASSERT_EQ(p.find(left), vmkmOk);
+    ASSERT_EQ(exact.find(left), vmkmOk);
+    for (int j = 0; j < 3; ++j) {
+        double cosine = 0;
+        for (int i = 0; i < 3; ++i) cosine += p.left(0, i, j) * exact.left(0, i, j);
+        EXPECT_NEAR(std::abs(cosine), 1, 1e-6) << j;
+    }
 }
 
 // Where a value stands twice, so do vectors only if there is no second one.

@@ -24,12 +24,13 @@ template <class Real, class Sources> void read(Square<Real> matrix, const Source
 }
 
 // Which matrices have a vector that misses its equation by more than errors of their largest element explain: a few epsilons, and one for
-// each term.
+// each term. One that errors of each element explain is right, too: it may belong to a small value, and inverse iteration would lose it.
 template <class Real, class Sources> Mask<Real> withWrongVectors(Solution<Real>& solution, const Sources& sources) {
     Mask<Real> wrong{};
     if (!any(solution.inDoubt())) return wrong;
     const std::ptrdiff_t n = solution.n;
-    const Real factor = Real(1) / solution.units.ofMatrix, most = forAll<Real>((32 + n) * epsilon<Real>);
+    const Real factor = Real(1) / solution.units.ofMatrix;
+    const Real most = forAll<Real>((32 + n) * epsilon<Real>), mostOfTerms = Real(100 * epsilon<Real>);
     const auto element = [&](std::ptrdiff_t i, std::ptrdiff_t j) {
         Real x;
         for (int l = 0; l < lanesOf<Real>; ++l) numbersOf(l, &x)[0] = load(sources[l].at(i, j));
@@ -42,9 +43,13 @@ template <class Real, class Sources> Mask<Real> withWrongVectors(Solution<Real>&
             const Complex<Real> value = solution.value(e) * factor;
             for (std::ptrdiff_t i = 0; i < n; ++i) {
                 Complex<Real> missed = Complex<Real>{v.re[i], v.im[i]} * value;
-                for (std::ptrdiff_t j = 0; j < n; ++j)
-                    missed = missed - Complex<Real>{v.re[j], v.im[j]} * (transposed ? element(j, i) : element(i, j));
-                wrong = wrong | (most < size(missed));
+                Real terms = size(missed);
+                for (std::ptrdiff_t j = 0; j < n; ++j) {
+                    const Complex<Real> term = Complex<Real>{v.re[j], v.im[j]} * (transposed ? element(j, i) : element(i, j));
+                    missed = missed - term;
+                    terms = terms + size(term);
+                }
+                wrong = wrong | (larger(most, terms * mostOfTerms) < size(missed));
             }
         }
     }
