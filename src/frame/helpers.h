@@ -9,7 +9,7 @@
 namespace vmkm {
 
 constexpr int mostThreads = 64;  // for one call. The caller is thread 0, and its helpers have the numbers after it
-constexpr int mostTeams = 16;    // at a time
+constexpr int mostTeams = 32;    // at a time
 constexpr std::size_t cacheLine = 64;
 
 // Callers that may run on the same processors, and are as urgent, share a team of helpers: threads have both from those that start them.
