@@ -25,9 +25,9 @@ inline constexpr int mostVectorTerms = 12;
 inline constexpr int fewestSharing = 8, fewestInPlanes = 32;
 
 // Matrices that many callers have, by terms and results: one of five rows and three columns is {3, 5}. Kernels that know both numbers take
-// 0.5 to 1 of the time of others. Add a shape at the end.
+// 0.3 to 1 of the time of others. Add a shape at the end.
 inline constexpr SmallShape commonShapes[] = {{2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {4, 3}, {3, 4}, {6, 3},
-                                              {3, 6}, {3, 2}, {2, 3}, {4, 2}, {2, 4}, {6, 2}, {2, 6}};
+                                              {3, 6}, {3, 2}, {2, 3}, {4, 2}, {2, 4}, {6, 2}, {2, 6}, {7, 7}};
 constexpr bool isCommon(int terms, int results) {
     return std::ranges::find(commonShapes, SmallShape{terms, results}) != std::end(commonShapes);
 }
