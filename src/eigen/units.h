@@ -40,8 +40,8 @@ template <class Real> Mask<Real> mayNeedBlocks(Square<Real> m) {
     return below & oneWay;
 }
 
-// Errors of balanced vectors grow when these get their units back, at most by the ratio of the units. Up to 2^7, vectors still miss their
-// equations by no more than some 50 epsilons, and nobody has to check them.
+// Errors of balanced vectors grow when these get their units back, at most by the ratio of the units. Up to 2^7, one matrix in 1000 has a
+// vector that misses its equation by more than 50 epsilons, and none by 300: to check them all would take longer than it is worth.
 constexpr int harmlessGrowth = 7;
 
 template <class Real> struct Units {
