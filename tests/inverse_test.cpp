@@ -460,6 +460,18 @@ TEST(Inverse, ExistsWithAnInfiniteElement) {
     });
 }
 
+// The determinant is 0. Elimination in floats can't see it, and finds an inverse: it must not be replaced by that of determinants.
+TEST(Inverse, IsFiniteWhereTheDeterminantVanishes) {
+    everywhere([]<class T, As as>() {
+        const T elements[4][4] = {{44, 49, 51, 86}, {87, 95, -81, 22}, {-62, -56, -34, 19}, {-66, -64, -38, -19}};
+        Objects<T, as, Kind::matrix> one(4, 4, 1);
+        fill(one, [&](int, int i, int j) { return elements[i][j]; });
+        if (call(invertM, one, scratchFor<T>(4), one, 4) == vmkmErrSingularMatrix) return;  // doubles have the digits to see it
+        for (int i = 0; i < 4; ++i)
+            for (int j = 0; j < 4; ++j) EXPECT_TRUE(std::isfinite(one(0, i, j))) << i << j;
+    });
+}
+
 // The inverse has the reciprocal units. Those of its columns are so small that an element could vanish before it gets that of its row.
 TEST(Inverse, RowsAndColumnsHaveUnitsOfTheirOwn) {
     everywhere([]<class T, As as>() {
