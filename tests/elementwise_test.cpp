@@ -281,8 +281,8 @@ void expectResult(const Call& call) {
     });
 }
 
-const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  {2, 2, 9},  {3, 2, 7}, {1, 4, 3},
-                      {5, 1, 4}, {7, 9, 2}, {70, 67, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}};
+const Size sizes[] = {{1, 1, 3}, {3, 3, 5}, {4, 4, 5},   {5, 5, 3}, {6, 6, 3},  {2, 2, 9},  {3, 2, 7},  {1, 4, 3},
+                      {5, 1, 4}, {7, 9, 2}, {70, 67, 2}, {3, 1, 9}, {6, 1, 11}, {3, 3, 18}, {5, 7, 40}, {13, 3, 2}};
 const Gaps gapless = {}, layouts[] = {gapless, {.row = 1, .shift = 1}, {.object = 2}, {.elem = 1, .row = 1}};
 
 // Calls `test(call)` with each size and each layout of the sources; that of the destination is the same, or either of them is gapless.
