@@ -3212,13 +3212,14 @@ vmkmStatusCode vmkmEigenValuesVectorsSym_ma_64f_P(const double* const* srcElemPt
  * Eigenvalues of general square matrices, and their eigenvectors.
  *
  * The eigenvalues of object k stand at realParts[k * order] and imagParts[k * order] and behind, without gaps and unsorted, in every
- * description. Complex ones come in pairs, the one with the positive imaginary part first. No result is -0.
+ * description. Complex ones come in pairs, the one with the positive imaginary part first. A matrix of order 1 is its own eigenvalue,
+ * whatever it is; no other result is -0.
  *
  * `scratch` has the size that a GetBufSize function gives for `order`.
  * The source is read before anything is written: `rightVectors` or `leftVectors` may be `src`.
  *
- * Returns the argument statuses, or vmkmErrNoConvergence when a matrix holds a NaN or an infinity, or takes too long: all its results are
- * NaN.
+ * Returns the argument statuses, or vmkmErrNoConvergence when a matrix of order 3 or more holds a NaN or an infinity, or takes too long:
+ * nothing is written for it.
  */
 
 /*

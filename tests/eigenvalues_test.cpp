@@ -502,7 +502,7 @@ TEST(GeneralEigen, VectorsMayTakeThePlaceOfTheMatrix) {
 }
 
 // Each member gets the bits that it would get alone, whatever stands beside it, on any number of threads. One that has a NaN or an infinity
-// gets nothing but NaN.
+// gets nothing, or nothing but NaN if it is of order 2.
 TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
     everywhere([]<class T, As as>() {
         using Limits = std::numeric_limits<T>;
@@ -523,28 +523,41 @@ TEST(GeneralEigen, MembersDoNotDependOnEachOther) {
                 const T bad[] = {-infinity, nan, infinity, nan};
                 if (fails(k)) all.src.set(k, k % order, order - 1, bad[k % 4]);
             }
+            const vmkmStatusCode failure = order > 2 ? vmkmErrNoConvergence : vmkmOk;
             const auto check = [&] {
                 for (int k = 0; k < count; k += k % 100 < 20 ? 1 : 80) {
                     Problem<T, As::standard, Kind::matrix> one(order, 1);
                     copyMember(one.src, all.src, k);
-                    ASSERT_EQ(one.find(both), fails(k) ? vmkmErrNoConvergence : vmkmOk);
+                    ASSERT_EQ(one.find(both), fails(k) ? failure : vmkmOk);
                     const auto results = all.results(k), alone = one.results(0);
-                    const auto isNan = [](T x) { return std::isnan(x); };
+                    const auto isNothing = [=](T x) { return order > 2 ? x == untouched<T> : std::isnan(x); };
                     for (int set = 0; set < 3; ++set) {
                         if (!fails(k)) ASSERT_EQ(results[set], alone[set]) << "member " << k << " of order " << order;
-                        else ASSERT_TRUE(std::all_of(results[set].begin(), results[set].end(), isNan)) << k;
-                        ASSERT_EQ(std::all_of(alone[set].begin(), alone[set].end(), isNan), fails(k)) << k;
+                        else ASSERT_TRUE(std::all_of(results[set].begin(), results[set].end(), isNothing)) << k;
+                        ASSERT_EQ(std::all_of(alone[set].begin(), alone[set].end(), isNothing), fails(k)) << k;
                     }
                 }
             };
-            ASSERT_EQ(all.find(both), vmkmErrNoConvergence);
+            ASSERT_EQ(all.find(both), failure);
             check();
             onSeveralThreads([&] {
                 all.clear();
-                ASSERT_EQ(all.find(both), vmkmErrNoConvergence);
+                ASSERT_EQ(all.find(both), failure);
             });
             check();
         }
+    });
+}
+
+TEST(GeneralEigen, TheOnlyElementIsTheValue) {
+    everywhere([]<class T, As as>() {
+        const T elements[] = {-2, std::numeric_limits<T>::infinity(), -0., std::numeric_limits<T>::quiet_NaN()};
+        Problem<T, as> p(1, 4);
+        for (int k = 0; k < 4; ++k) p.src.set(k, 0, 0, elements[k]);
+        T nothing;  // no scratch memory is needed
+        ASSERT_EQ(call(bothMa, p.src, p.right, p.left, p.re.data(), p.im.data(), 1, 4, &nothing), vmkmOk);
+        EXPECT_EQ(std::memcmp(p.re.data(), elements, sizeof elements), 0);
+        for (int k = 0; k < 4; ++k) EXPECT_TRUE(p.im[k] == 0 && p.right(k, 0, 0) == 1 && p.left(k, 0, 0) == 1) << k;
     });
 }
 

@@ -100,7 +100,7 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
     };
     Mask<Real> wrong{};
     if constexpr (sizeof...(sides) > 0) wrong = withWrongVectors(solution, sources);
-    writeResults(solution, !wrong);
+    writeResults(solution, !(wrong | solution.failed));
     if constexpr (sizeof...(sides) > 0)
         if (any(wrong)) {
             solution.setTransposed(false);
@@ -108,7 +108,19 @@ vmkmStatusCode solveGroup(const Memory<Real>& memory, const Sources& sources, co
             InverseIteration<Real> iteration(memory, solution.units);
             writeResults(iteration, wrong);
         }
-    return solution.anyFailed() ? vmkmErrNoConvergence : vmkmOk;
+    return any(solution.failed) ? vmkmErrNoConvergence : vmkmOk;
+}
+
+// The element is the value, bit for bit.
+template <class Source, class Values, class... Vectors>
+void solveOrderOne(std::ptrdiff_t count, const Source& src, const Values& realParts, const Values& imaginaryParts,
+                   const Vectors&... vectors) {
+    using T = typename Values::Element;
+    for (std::ptrdiff_t k = 0; k < count; ++k) {
+        store(realParts.member(k).at(0, 0), load(src.member(k).at(0, 0)));
+        store(imaginaryParts.member(k).at(0, 0), T{0});
+        (store(vectors.member(k).at(0, 0), T{1}), ...);
+    }
 }
 
 constexpr int largestInGroups = 32;  // larger ones would leave the cache, and need more of the stack
@@ -116,6 +128,10 @@ constexpr int largestInGroups = 32;  // larger ones would leave the cache, and n
 template <class T, Side... sides, class... Views>
 vmkmStatusCode solveMembers(std::ptrdiff_t n, int32_t count, Scratch scratch, const Views&... views) {
     constexpr bool withVectors = sizeof...(sides) > 0;
+    if (n == 1) {
+        solveOrderOne(count, views...);
+        return vmkmOk;
+    }
     const auto solveAll = [&]<class Real>(const Memory<Real>& memory) {
         return inGroups<lanesOf<Real>>(count, [&](std::ptrdiff_t first, const auto& group) {
             return solveGroup<sides...>(memory, groupView(views, first, group)...);

@@ -39,16 +39,16 @@ template <class Real> class Solution {
 public:
     const std::ptrdiff_t n;
     const Units<Real> units;
+    const Mask<Real> failed;  // which have no results
 
     Solution(const Memory<Real>& memory, const Units<Real>& units, const Mask<Real>& failed)
         : n(memory.form.t.n),
           units(units),
+          failed(failed),
           form(memory.form),
           found(memory.vector),
-          failed(failed),
-          one(choose(failed, Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()), Real(1))) {}
+          one(choose(units.finite, Real(1), Real(std::numeric_limits<NumberOf<Real>>::quiet_NaN()))) {}
 
-    bool anyFailed() const { return any(failed); }
     Mask<Real> inDoubt() const { return units.apart & !failed; }  // whose vectors may have lost digits
     // For the transposes, its conjugate.
     Complex<Real> value(std::ptrdiff_t i) const { return form.value(place(i)) * (units.ofValues * one); }
@@ -77,12 +77,11 @@ private:
 
     const TriangularForm<Real> form;
     const Eigenvector<Real> found;  // the last one
-    const Mask<Real> failed;
-    const Real one;  // NaN for those that have failed, as all their results
+    const Real one;                 // NaN for those that are not finite, as all their results
     bool isTransposed = false;
 };
 
-// Solves the matrices in this memory.
+// Solves the matrices in this memory. From order 3 on, those that are not finite fail.
 template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>& memory) {
     const auto& [form, vector, origins, row] = memory;
     const Units<Real> units = changeUnits(form.t, origins, form.blocks, vector.re);
@@ -91,11 +90,11 @@ template <class Real> [[gnu::noinline]] Solution<Real> solve(const Memory<Real>&
         std::fill(form.im.elements, form.im.row(form.im.n), Real{});
     }
     reduceToHessenberg(form.t, form.re, vector.re, vector.im);
-    Mask<Real> endless{};
+    Mask<Real> failed{};
     if (form.t.n == 2) splitPair(form.t, units.mixed);
-    else endless = iterate(form.t, form.re);
+    else failed = iterate(form.t, form.re) | !units.finite;
     makeTriangular(form);
-    return Solution<Real>(memory, units, endless | !units.finite);
+    return Solution<Real>(memory, units, failed);
 }
 
 }  // namespace vmkm::general
