@@ -2648,8 +2648,9 @@ vmkmStatusCode vmkmDet_ma_64f_P(const double* const* srcElemPtrs, int32_t srcOff
 /*
  * Invert: inverses of square matrices.
  *
- * A matrix is singular when one of its rows is 0 or, but for rounding errors, a combination of the others, or when it has a NaN. Units do
- * not matter: rows and columns may have their own, however far apart, and all elements may be small or large.
+ * A matrix is singular when one of its rows is 0 or, but for rounding errors, a combination of the others. Units do not matter: rows and
+ * columns may have their own, however far apart, and all elements may be small or large. The inverse of a matrix with a NaN or an infinity
+ * is all NaNs; only of order 1, a NaN is singular, and an infinity has the inverse 0.
  * `scratch` has room for order * (order + 1) elements. Orders up to 32 leave it alone, but it must not be null.
  * Works in place.
  * Returns the argument statuses, or vmkmErrSingularMatrix: nothing is written for a singular matrix of any order.

@@ -201,6 +201,10 @@ TEST(FixedMatrices, InvertOrSayThatTheyAreSingular) {
     EXPECT_EQ(vmkmInvert_m4_32f(twice.data(), &det, inverse.data()), vmkmErrSingularMatrix);
     EXPECT_EQ(inverse, m);
     EXPECT_EQ(det, 0);
+    const Matrix infinite = {2, -1, -1, -1, 2, 2, 0, 2, 2, infinity, 2, 2, 1, 0, .5f, -1};  // whose determinant is infinite, too
+    EXPECT_EQ(vmkmInvert_m4_32f(infinite.data(), &det, inverse.data()), vmkmOk);
+    EXPECT_TRUE(std::isinf(det));
+    for (float element : inverse) EXPECT_TRUE(std::isnan(element));
 }
 
 TEST(FixedMatrices, KeepTheirDigitsWhenNearlySingularOrLarge) {

@@ -442,21 +442,23 @@ TEST(Inverse, ExistsWhereverItsUnitsShow) {
     });
 }
 
-// It counts as one that is larger than any number beside it.
-TEST(Inverse, ExistsWithAnInfiniteElement) {
+TEST(Inverse, IsNoNumberIfTheMatrixIsNotFinite) {
     everywhere([]<class T, As as>() {
-        const T elements[4][4] = {{0, -1, 0, 1}, {0, 1, -1, 0}, {INFINITY, 0, 0, 1}, {0, 2, 1, 3}};
-        const T sixths[4][4] = {{0, 0, 0, 0}, {-3, 1, 0, 1}, {-3, -5, 0, 1}, {3, 1, 0, 1}};
-        Objects<T, as, Kind::matrix> one(4, 4, 1);
-        fill(one, [&](int, int i, int j) { return elements[i][j]; });
-        ASSERT_EQ(call(invertM, one, scratchFor<T>(4), one, 4), vmkmOk);
-        for (int i = 0; i < 4; ++i)
-            for (int j = 0; j < 4; ++j) EXPECT_NEAR(one(0, i, j), sixths[i][j] / 6, epsilon<T>) << i << j;
-
-        fill(one, [&](int, int i, int j) { return i == j ? (i ? 1 : INFINITY) : 0; });  // the determinant is a NaN
-        ASSERT_EQ(call(invertM, one, scratchFor<T>(4), one, 4), vmkmOk);
-        for (int i = 0; i < 4; ++i)
-            for (int j = 0; j < 4; ++j) EXPECT_EQ(one(0, i, j), i == j && i > 0) << i << j;
+        for (int n : orders)
+            for (const T bad : {std::numeric_limits<T>::quiet_NaN(), std::numeric_limits<T>::infinity()}) {
+                if (n == 1) continue;
+                Objects<T, as, Kind::matrices> src(n, n, count);
+                Objects<T, as, Kind::matrix> one(n, n, 1);
+                fill(src, [=](int, int i, int j) { return (i == j) * n + 1; });
+                src.set(2, n - 1, n / 2, bad);
+                copyMember(one, src, 2);
+                ASSERT_EQ(call(invertMa, src, scratchFor<T>(n), src, n, count), vmkmOk) << n;
+                ASSERT_EQ(call(invertM, one, scratchFor<T>(n), one, n), vmkmOk) << n;
+                for (int e = 0; e < n * n; ++e) {
+                    EXPECT_TRUE(std::isnan(src(2, e / n, e % n)) && std::isnan(one(0, e / n, e % n))) << n << ' ' << e;
+                    EXPECT_TRUE(std::isfinite(src(1, e / n, e % n))) << n << ' ' << e;
+                }
+            }
     });
 }
 

@@ -2,6 +2,7 @@
 #include <emmintrin.h>
 
 #include <cmath>
+#include <limits>
 
 #include "arithmetic/numbers.h"
 
@@ -51,8 +52,8 @@ public:
         value = sum[0] + sum[1];
         magnitude = sizes[0] + sizes[1];
     }
-    // Of a matrix in single precision. A determinant that is a NaN is no rounding error.
-    bool isRoundingError() const { return std::abs(value) <= magnitude * 0x1p-50; }
+    // Of a matrix in single precision. What is not finite is no rounding error.
+    bool isRoundingError() const { return std::isfinite(value) && std::abs(value) <= magnitude * 0x1p-50; }
 
     // The inverse times the determinant, transposed.
     RowPairs cofactors() const {
@@ -76,10 +77,11 @@ public:
     }
 
     // The inverse of a matrix computed in double precision, then rounded to single. Nothing is judged here: a singular matrix has a
-    // determinant that is 0, or next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included.
+    // determinant that is 0, or next to nothing beside its `magnitude`, and an inverse without meaning, infinities and NaNs included. One
+    // that is not finite has nothing but NaNs.
     void storeInverse(Lanes<float, 4> (&row)[4]) const {
         const RowPairs columns = cofactors();
-        const double reciprocal = 1 / value;
+        const double reciprocal = std::isinf(value) ? std::numeric_limits<double>::quiet_NaN() : 1 / value;
         for (int i = 0; i < 4; ++i)
             row[i] = _mm_unpacklo_ps(_mm_cvtpd_ps(columns.even[i] * reciprocal), _mm_cvtpd_ps(columns.odd[i] * reciprocal));
     }

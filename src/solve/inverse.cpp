@@ -33,10 +33,15 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     template <class Size, class Source> auto operator()(Size size, const Source& source) const {
         return InversesByElimination<RealOf<T, Source::lanes>, Size>(size, source);
     }
-    // In units in which the largest element of each row and column is from 1 to 2.
+    // In units in which the largest element of each row and column is from 1 to 2. A matrix that is not finite has no inverse but NaNs.
     template <class Source, class Destination> bool carefully(Shape shape, const Source& source, const Destination& destination) const {
         const int n = shape.width;
         const Workspace<T> a(n, scratch);
+        if (n > 1 && !isFinite(source[0], n)) {
+            std::fill_n(a[0], n, std::numeric_limits<T>::quiet_NaN());
+            for (int i = 0; i < n; ++i) storeRow(a[0], destination, i, n);
+            return false;
+        }
         const auto columns = static_cast<IndexOfEach<T>*>(__builtin_alloca(n * sizeof(IndexOfEach<T>)));  // no order is too large
         const auto ofRows = static_cast<T*>(__builtin_alloca(2 * n * sizeof(T))), ofColumns = ofRows + n;
         const auto isSingular = [&](int turns) {
@@ -51,6 +56,12 @@ template <class T> struct Inversion : Algorithm<T, vmkmErrSingularMatrix> {
     }
 
 private:
+    template <class M> static bool isFinite(const M& matrix, int n) {
+        for (int i = 0; i < n; ++i)
+            for (int j = 0; j < n; ++j)
+                if (!std::isfinite(load(matrix.at(i, j)))) return false;
+        return true;
+    }
     template <class Real> Real invertByDeterminant(const SquareOf<Real, 1>& a, SquareOf<Real, 1>& inverse) const {
         inverse[0][0] = 1 / a[0][0];
         return a[0][0];
