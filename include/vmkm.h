@@ -345,7 +345,7 @@ vmkmStatusCode vmkmTranspose_ma_64f_P(const double* const* srcElemPtrs, int32_t 
  * Add, Sub: sums and differences of matrices, element by element.
  *
  * `width` and `height` are those of the result. An operand used transposed is stored with `width` rows and `height` columns.
- * Works in place. In the `_P` functions, square results of order 3 to 6 may also replace a source that is used transposed.
+ * Works in place. Square results up to order 6 may also replace a source that is used transposed.
  * Returns the argument statuses.
  */
 

@@ -319,19 +319,22 @@ TEST(Elementwise, GivesTheFormula) {
 }
 
 // Members that lie one within the other: the first element of each, then the second of each.
+void interleave(Call& call) {
+    const auto interleaveOne = [&](Operand& operand) {
+        const auto [member, row, element] = operand.strides;
+        *member = call.function.bytes;
+        *row *= operand.members;
+        *element *= operand.members;
+    };
+    interleaveOne(*call.dst);
+    for (const auto& source : call.sources) interleaveOne(*source);
+}
+
 TEST(Elementwise, GivesTheFormulaForInterleavedMembers) {
     ofEveryFunction([](const Function& function) {
         if (function.as != As::standard || !function.arrays()) return;
-        const Size size{3, 4, 50};
-        Call call = function(size);
-        const auto interleave = [&](Operand& operand) {
-            const auto [member, row, element] = operand.strides;
-            *member = function.bytes;
-            *row *= operand.members;
-            *element *= operand.members;
-        };
-        interleave(*call.dst);
-        for (const auto& source : call.sources) interleave(*source);
+        Call call = function({3, 4, 50});
+        interleave(call);
         ASSERT_EQ(call(), vmkmOk);
         expectResult(call);
     });
@@ -371,18 +374,23 @@ TEST(Elementwise, WorksInPlace) {
     });
 }
 
-TEST(Elementwise, SumsMayReplaceATransposedSquareGivenByElement) {
+TEST(Elementwise, SumsMayReplaceATransposedSquare) {
     ofEveryFunction([](const Function& function) {
-        if (function.as != As::perElement || function.name.starts_with("Mul")) return;
-        const Code replaced = function.arrays() ? ta : t;
-        for (const Size& size : {Size{3, 3, 1}, {4, 4, 2}, {5, 5, 9}, {6, 6, 3}}) {
-            Call call = function(size);
+        if (function.name.starts_with("Mul")) return;
+        const auto check = [&](Call call) {
             for (const auto& source : call.sources) {
-                if (source->code != replaced) continue;
+                if (source->code != (function.arrays() ? ta : t)) continue;
                 ASSERT_EQ(call(), vmkmOk);
                 ASSERT_EQ(call.into(*source), vmkmOk);
-                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, j, i), (*call.dst)(k, i, j)) << "order " << size.width; });
+                each(call, [&](int k, int i, int j) { EXPECT_EQ((*source)(k, j, i), (*call.dst)(k, i, j)) << call.size.width; });
             }
+        };
+        for (const Size& size : {Size{2, 2, 5}, {3, 3, 1}, {4, 4, 2}, {5, 5, 9}, {6, 6, 3}}) {
+            for (const Gaps& gaps : layouts) check(function(size, gaps, gaps));
+            if (function.as != As::standard || !function.arrays()) continue;
+            Call interleaved = function(size);
+            interleave(interleaved);
+            check(std::move(interleaved));
         }
     });
 }

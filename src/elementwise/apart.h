@@ -78,36 +78,42 @@ template <class Op, class View, class... Sources>
                 combineElements(op, std::min(block, count - k), elementsAt(dst.from(k), i, j), elementsAt(source.from(k), i, j)...);
 }
 
-// ---- A pointer for each element ----
+// ---- In place of a source that is used transposed ----
 
-// The `_P` functions promise that small squares may replace a source that is used transposed (vmkm.h): each is computed before any of it is
-// written. On one thread, the first one may also replace a matrix that all of them share: so it comes last.
+// Small squares may replace one (vmkm.h): each is computed before any of it is written. On one thread, the first one may also replace a
+// matrix that all of them share: so it comes last.
 constexpr int32_t largestSquareInPlace = 6;
-template <class Op, class T, class... Sources>
-void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
-    T results[largestSquareInPlace * largestSquareInPlace];
-    const Matrix<T> square = Dense<T>{results}.view(shape).member(0);
+constexpr bool areSmallSquares(Shape shape) {
+    return shape.width == shape.height && shape.width > 1 && shape.width <= largestSquareInPlace;
+}
+template <class Op, class View, class... Sources>
+[[gnu::noinline]] void combineSquaresInPlace(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const Sources&... source) {
+    typename View::Element results[largestSquareInPlace * largestSquareInPlace];
+    const auto square = Dense<typename View::Element>{results}.view(shape).member(0);
     for (std::ptrdiff_t k = count - 1; k >= 0; --k) {
         combineOneApart(op, shape.width, shape.height, square, source.member(k)...);
         for (std::ptrdiff_t i = 0; i < shape.height; ++i) move::copyOneByOne(row(square, i), row(dst.member(k), i), shape.width);
     }
 }
 
-// Whether they do: what is above the diagonal of the first result is below that of a source, or anywhere in one that all share.
-template <class T, class... Sources> bool replaceOthers(const PerElementView<T>& dst, const Sources&... source) {
-    const T* const place = dst.member(0).at(0, 1);
+// Whether small squares do: what is above the diagonal of the first result is below that of a source, or anywhere in one that all share.
+template <class View, class... Sources> bool replaceOthers(Shape shape, const View& dst, const Sources&... source) {
+    if (!areSmallSquares(shape)) return false;
+    const auto* const place = dst.member(0).at(0, 1);
     const auto isReplaced = [=]<class Source>(const Source& one) {
-        if constexpr (requires { one.rowStep; })
+        if constexpr (requires { one.member(0).at(1, 0); })
             return one.member(0).at(1, 0) == place || (repeats<Source> && one.member(0).at(0, 1) == place);
         else return false;
     };
     return (isReplaced(source) || ...);
 }
 
+// ---- A pointer for each element ----
+
 template <class Op, class T, class... Sources>
 void combinePerElement(Op op, Shape shape, std::ptrdiff_t count, const PerElementView<T>& dst, const Sources&... source) {
-    const bool areSmallSquares = shape.width == shape.height && shape.width > 1 && shape.width <= largestSquareInPlace;
-    if (areSmallSquares && (count == 1 || replaceOthers(dst, source...))) return combineSquaresInPlace(op, shape, count, dst, source...);
+    if ((count == 1 && areSmallSquares(shape)) || replaceOthers(shape, dst, source...))
+        return combineSquaresInPlace(op, shape, count, dst, source...);
     if (count > 3) return combineElementByElement(op, shape, count, dst, source...);  // reads the pointers once for all members
     combineApart<0>(op, shape, count, dst, source...);
 }

@@ -8,6 +8,7 @@
 //     all elements in one run                 combineRun                  rows.h
 //     rows of adjacent elements               combineAdjacent             adjacent.h
 //     the same, but some sources transposed   combineTransposed           transposed.h
+//     small squares in place of such a source combineSquaresInPlace       apart.h
 //     members one within the other            combineElementByElement     apart.h
 //     a pointer for each element              combinePerElement           apart.h
 //     others                                  combineRowsApart            apart.h
@@ -33,12 +34,13 @@ template <class Op, class Extent, class View, class... Sources>
             if (shape.height > 1 && (shape.width == 1 || move::liesColumnByColumn(dst, shape)))  // columns are as good as rows
                 return combine(op, shape.transposed(), count, dst.transposed(), source.transposed()...);
         if (shape.width == 1 || areAdjacent<T>(dst, source...)) return combineAdjacent(op, extent, count, dst, source...);
-        if constexpr (isStandard<View>)  // members may lie one within the other
-            if (count > 1 && dst.objStride < dst.elemStride) return combineElementByElement(op, shape, count, dst, source...);
         if constexpr (matrices) {
             const auto hasAdjacentLines = [](const auto& matrix) { return areAdjacent<T>(matrix) || areAdjacent<T>(matrix.transposed()); };
             if (areAdjacent<T>(dst) && everyMatrix(hasAdjacentLines, source...)) return combineTransposed(op, shape, count, dst, source...);
+            if (replaceOthers(shape, dst, source...)) return combineSquaresInPlace(op, shape, count, dst, source...);
         }
+        if constexpr (isStandard<View>)  // members may lie one within the other
+            if (count > 1 && dst.objStride < dst.elemStride) return combineElementByElement(op, shape, count, dst, source...);
         combineRowsApart(op, extent, count, dst, source...);
     }
 }

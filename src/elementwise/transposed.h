@@ -12,6 +12,7 @@ namespace vmkm::elementwise {
 
 // ---- Small matrices without gaps: all elements as one row, in registers ----
 
+// No element is written before it was read: so squares may replace a source.
 // Up to 6x6, squares up to 8x8, and three 3x3 matrices side by side: in squares, as below, they take 1.5 to 3 times as long.
 constexpr int longestSide = 9;
 constexpr bool isSmall(int width, int height) {
@@ -130,6 +131,7 @@ void chooseLoop(Op op, Shape shape, std::ptrdiff_t count, const View& dst, const
         };
         if (isSmall(shape.width, shape.height) && everyMatrix(isGapless, dst, source...))
             return loops[shape.height * n + shape.width](op, count, dst, source...);
+        if (replaceOthers(shape, dst, source...)) return combineSquaresInPlace(op, shape, count, dst, source...);
         if (std::min(shape.width, shape.height) < fullLanes<T>) return combineRowsApart(op, shape, count, dst, source...);
         InSquares<isTransposed...>::combine(op, shape, count, dst, source...);
     }

@@ -103,7 +103,19 @@ template <int width, int height, class T, class At> void transposeWhole(const At
         const auto storeIn = [to](std::ptrdiff_t i, std::ptrdiff_t j, const Square<T>& square) {
             for (int r = 0; r < lanes; ++r) storeRegister(to + (i + r) * width + j, square.row[r]);
         };
-        transposeSquares<T>({height, width}, squareFrom, storeIn);
+        if constexpr (areSquares && width == height) {
+            // Each with its counterpart: so the result may replace the source.
+            for (std::ptrdiff_t i = 0; i < height; i += lanes) {
+                for (std::ptrdiff_t j = 0; j < i; j += lanes) {
+                    const Square<T> below = transposed(squareFrom(i, j)), above = transposed(squareFrom(j, i));
+                    storeIn(j, i, below);
+                    storeIn(i, j, above);
+                }
+                storeIn(i, i, transposed(squareFrom(i, i)));
+            }
+        } else {
+            transposeSquares<T>({height, width}, squareFrom, storeIn);
+        }
     } else {
         constexpr bool lastIsAlone = elements % lanes == 1;  // it stays where it is, and would need a register of its own
         using Whole = InRegisters<T, lastIsAlone ? last : elements>;
