@@ -47,8 +47,8 @@
  *            family allows it. "Works in place" there means that `dst` may be a source, with the same elements at the same positions,
  *            if that source is used as stored and is an array when `dst` is one.
  *
- *            `scratch` is memory to work in, of the size that the comment of the family gives. Its contents do not matter, before and
- *            after the call, and one serves a whole array. Calls at the same time need one each.
+ *            `scratch` is memory to work in, of the size that the comment of the family gives. Its contents do not matter before the
+ *            call, nor after it unless that comment says so, and one serves a whole array. Calls at the same time need one each.
  *
  * Threads    Large arrays are spread over several threads; the results do not depend on their number. Any number may call the library
  *            at the same time. A call takes up to 150 KB of its thread's stack, or 24 bytes for each row of a matrix if that is more. The
@@ -3033,7 +3033,8 @@ vmkmStatusCode vmkmQRDecomp_ma_64f_P(const double* const* srcElemPtrs, int32_t s
  * QRBackSubst: solves A x = b with the result of QRDecomp for A; if A has more rows than columns, x minimises |A x - b|.
  *
  * `src` is that result, with its `width` and `height`; `src2` holds b, of `height` elements, and `dst` receives x, of `width` elements.
- * Works in place: `dst` may be `src2`. `scratch` is room for `height` elements.
+ * Works in place: `dst` may be `src2`. `scratch` is room for `height` elements. After `_mv` with more rows than columns, those from `width`
+ * on hold what x leaves of b, in other coordinates: their length is |A x - b|.
  * Returns the argument statuses, or vmkmErrShapeMismatch when `width` exceeds `height`. A zero on the diagonal of R is not reported: it
  * makes elements of x infinite or NaN. Numbers on the way may be up to 65536 times as large as the type can hold.
  */

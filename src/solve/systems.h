@@ -138,7 +138,7 @@ template <class Solver, class T, bool shared> struct Systems : Algorithm<T, vmkm
             Solver::loadRightSides(shape.height, x, b, matrix...);
             if (unit > 1) multiply(x, shape.height, 1 / unit);
             Solver::template solve<T, T>(shape, x, Solver::rowsOf(matrix[0]...));
-            if (unit > 1) multiply(x, shape.width, unit);
+            if (unit > 1) multiply(x, shape.height, unit);
             if (!overflows.haveHappened(T(x[0]))) break;
         }
         for (int i = 0; i < shape.width; ++i) store(to[0].at(0, i), T(x[i]));
