@@ -26,7 +26,8 @@ template <class T, template <class> class View> void multiplyShortSums(std::ptrd
         kernelsApart<T, View>[of.inner - 1][block.columns - 1](count, block, {.inTurn = of.rows});
     };
     if (of.columns <= mostApart) return multiplyBlock(of);
-    for (int j = 0; j < of.columns; j += mostApart) multiplyBlock(of.columnsFrom(j, std::min(mostApart, of.columns - j)));
+    for (std::ptrdiff_t j = 0; j < of.columns; j += mostApart)
+        multiplyBlock(of.columnsFrom(j, std::min<std::ptrdiff_t>(mostApart, of.columns - j)));
 }
 
 // ---- Long sums ----

@@ -55,12 +55,12 @@ template <int columns, class T> [[gnu::noinline]] void multiplyInPortions(Operan
     static_assert(portion % 16 == 0, "only the last portion may end within a step");
     Row rowsOfB[portion];
     const Adjacent adjacent = of.adjacent();
-    for (int first = 0; first < of.rows; first += someRows) {
+    for (std::ptrdiff_t first = 0; first < of.rows; first += someRows) {
         std::array<Row, 8> waiting[someRows]{};  // as many as any steps have
         for (std::ptrdiff_t begin = 0; begin < of.inner; begin += portion) {
             const std::ptrdiff_t terms = std::min<std::ptrdiff_t>(portion, of.inner - begin);
             loadRowsOfB<columns>(rowsOfB, {of.b.at(begin, 0), of.b.rowStride, of.b.elemStride}, terms, adjacent);
-            for (int i = first; i < std::min(first + someRows, of.rows); ++i)
+            for (std::ptrdiff_t i = first; i < std::min<std::ptrdiff_t>(first + someRows, of.rows); ++i)
                 withSum<T>(additions.ofRow<T>(i, of.rows), [&]<int step, int partials>(const SteppedSum<T, step, partials>&) {
                     const auto term = [&](std::ptrdiff_t l) { return load(of.a.at(i, begin + l)) * rowsOfB[l]; };
                     std::array<Row, partials> partial;
@@ -81,17 +81,17 @@ template <int columns, class T> [[gnu::noinline]] void multiplyInPortions(Operan
 
 // One function for all callers: it is long, and takes much longer than a call.
 template <class T> [[gnu::noinline]] void multiplyLarge(const Operands<T, Matrix>& of, ProductAdditions additions) {
-    for (int j = 0; j < of.columns;) {
+    for (std::ptrdiff_t j = 0; j < of.columns;) {
         const auto multiply = [&](auto columns) {
             if (of.inner <= mostRows<T, columns>) multiplyColumns<columns>(of.columnsFrom(j, columns), additions);
             else multiplyInPortions<columns>(of.columnsFrom(j, columns), additions);
         };
-        const int left = of.columns - j;
+        const std::ptrdiff_t left = of.columns - j;
         if (left >= 8) {
             multiply(Constant<8>{});
             j += 8;
         } else {
-            withConstant<1, 4>(std::min(left, 4), multiply);
+            withConstant<1, 4>(std::min<std::ptrdiff_t>(left, 4), multiply);
             j += 4;
         }
     }

@@ -151,7 +151,8 @@ void multiplyInBlocks(std::ptrdiff_t count, const Operands<T, View>& of, const R
     if (of.columns <= mostColumns<T>) return multiplyBlock(count, of, rows);
     constexpr int most = 2 * fullLanes<T>;
     static_assert(most <= mostColumns<T>);
-    for (int j = 0; j < of.columns; j += most) multiplyBlock(count, of.columnsFrom(j, std::min(most, of.columns - j)), rows);
+    for (std::ptrdiff_t j = 0; j < of.columns; j += most)
+        multiplyBlock(count, of.columnsFrom(j, std::min<std::ptrdiff_t>(most, of.columns - j)), rows);
 }
 
 template <class T, template <class> class View>

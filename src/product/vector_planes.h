@@ -71,7 +71,7 @@ template <bool hasAdded, class Source, class Result, class T>
                                      PlanesKernel<T> kernel) {
     constexpr int most = 512;  // members at a time: their x stays in the first cache
     const int whole = count - count % fullLanes<T>;
-    for (int k = 0; k < whole; k += most)
+    for (std::ptrdiff_t k = 0; k < whole; k += most)
         for (int first = 0; first < results; first += kernel.rows) {
             const T *ofA[mostPlanes], *ofX[mostPlanes], *ofB[mostPlanes];
             T* ofD[mostPlanes];
@@ -81,7 +81,7 @@ template <bool hasAdded, class Source, class Result, class T>
                 if (hasAdded) ofB[i] = b.member(k).at(0, first + i);
                 ofD[i] = d.member(k).at(0, first + i);
             }
-            kernel.multiply(std::min(most, whole - k), ofA, ofX, ofB, ofD);
+            kernel.multiply(std::min<std::ptrdiff_t>(most, whole - k), ofA, ofX, ofB, ofD);
         }
     return whole;
 }
