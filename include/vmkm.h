@@ -22,8 +22,8 @@
  *   per element (_P)       A table with a pointer for each element of the object as stored, row by row:
  *                            srcElemPtrs[i * columns + j] + srcOffset + k * srcObjStride
  *                          In C, a table of `float*` needs a cast to `const float* const*` to be a source; this holds for _L too.
- *                          One pointer may stand several times in a table of sources, say for both halves of a symmetric matrix, but
- *                          not in one of destinations.
+ *                          One pointer may stand several times in a table of sources, say for both halves of a symmetric matrix; in
+ *                          one of destinations only if the comment of the family allows overlap.
  *
  *            A vector has no row stride, a single object no object stride. Constant k of an array of constants is at
  *            scalars + k * scalarStride, in _L at scalarPtrs[k] + scalarOffset.
@@ -43,9 +43,9 @@
  *            call: up to 32 rows they are still there. NaNs give NaNs and vmkmOk, unless that comment says otherwise.
  *            What no function can see: null entries in a table of pointers, and sizes or strides that reach beyond your memory.
  *
- * Memory     Only the elements described are read and written. A destination must not overlap a source, unless the comment of the
- *            family allows it. "Works in place" there means that `dst` may be a source, with the same elements at the same positions,
- *            if that source is used as stored and is an array when `dst` is one.
+ * Memory     Only the elements described are read and written. A destination must not overlap a source, nor its members each other,
+ *            unless the comment of the family allows it. "Works in place" there means that `dst` may be a source, with the same elements
+ *            at the same positions, if that source is used as stored and is an array when `dst` is one.
  *
  *            `scratch` is memory to work in, of the size that the comment of the family gives. Its contents do not matter before the
  *            call, nor after it unless that comment says so, and one serves a whole array. Calls at the same time need one each.
@@ -284,6 +284,7 @@ vmkmStatusCode vmkmExtract_va_64f_P(const double* const* srcElemPtrs, int32_t sr
  * LoadIdentity: ones on the main diagonal of every matrix of an array, zeros elsewhere. The matrices need not be square.
  *
  * An object stride is neither checked nor used when `count` is 1.
+ * Overlap is allowed and defined: each row is complete before the next one, object by object.
  * Returns the argument statuses.
  */
 
@@ -3134,8 +3135,8 @@ vmkmStatusCode vmkmQRBackSubst_mava_64f_P(const double* const* srcElemPtrs, int3
  * The sources must be symmetric: this is not checked. No operand may overlap another.
  *
  * Returns the argument statuses and, for orders above 1:
- *   vmkmErrSingularMatrix   An eigenvalue is 0, to within order * epsilon of the largest. Its results are complete; a later
- *                           matrix may have failed.
+ *   vmkmErrSingularMatrix   An eigenvalue is 0, to within order * epsilon of the largest; of a regular matrix, too, if its rows
+ *                           have units far apart. The results are complete; a later matrix may have failed.
  *   vmkmErrNoConvergence    The matrix holds a NaN or an infinity, or takes too long. All its results are NaN.
  */
 
