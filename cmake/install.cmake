@@ -9,5 +9,6 @@ write_basic_package_version_file(${PROJECT_BINARY_DIR}/vmkm-config-version.cmake
 install(FILES ${PROJECT_BINARY_DIR}/vmkm-config-version.cmake DESTINATION ${package_dir})
 
 file(RELATIVE_PATH prefix_from_pkgconfig /prefix/${CMAKE_INSTALL_LIBDIR}/pkgconfig /prefix)
+string(REGEX REPLACE "/$" "" prefix_from_pkgconfig "${prefix_from_pkgconfig}")
 configure_file(cmake/vmkm.pc.in vmkm.pc @ONLY)
 install(FILES ${PROJECT_BINARY_DIR}/vmkm.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
