@@ -230,9 +230,9 @@ TEST(QRSolution, TellsWhatIsLeftOfOneRightSide) {
     everywhere([]<class T, As as>() {
         Objects<T, as, Kind::matrix> line(3, 2, 1);
         Objects<T, as, Kind::vector> y(1, 3, 1), x(1, 2, 1);
-        for (const T unit : {T(1), std::numeric_limits<T>::max() / 4}) {
+        for (const T unit : {T(1), std::numeric_limits<T>::max() / 3 * 2}) {  // with the large one, numbers overflow on the way
             fill(line, [](int, int i, int j) { return j ? i : 1; });
-            fill(y, [=](int, int, int i) { return i == 1 ? unit : 0; });  // the best line misses it by 1/3, -2/3, 1/3
+            fill(y, [=](int, int, int i) { return i < 2 ? unit : -unit; });  // the best line misses it by 1/3, -2/3, 1/3
             T scratch[3];
             ASSERT_EQ(call(decompM, line, scratch, line, 2, 3), vmkmOk);
             ASSERT_EQ(call(solveMv, line, scratch, y, x, 2, 3), vmkmOk);
